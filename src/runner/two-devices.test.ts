@@ -8,7 +8,7 @@ import { newLogin } from '../../tests/world/tax-portal/login';
 import type { TaxPortal } from '../../tests/world/tax-portal/tax-portal';
 import { KEY_LOCAL_SETTINGS } from '../company/settings-record';
 import { corrected } from '../localfirst/invoice/edit-invoice';
-import type { LocalQueueItem } from '../localfirst/queue/records';
+import { KEY_LOCAL_QUEUE, type LocalQueueItem } from '../localfirst/queue/records';
 import { queueTable } from '../queue/table';
 import { KEY_RUN, KEY_SUBMITTED } from '../submissions/records';
 
@@ -848,6 +848,28 @@ test.each(['invoice', 'receipt'])(
     expect([...entered(), ...receipts()]).toHaveLength(2);
   },
 );
+
+test('a sale whose former number another one had, which this device sent and has forgotten since, goes unasked', async () => {
+  const { records } = first.world.platform.storage.local;
+  records[KEY_LOCAL_SETTINGS] = { pos: { device_serial: 'POS-1' } };
+  const give = (id: string, internal_id: string) =>
+    first.queue.put({
+      id,
+      internal_id,
+      source: 'odoo',
+      doc_kind: 'receipt',
+      document: shopDocument(internal_id),
+    });
+  await give('odoo:x:4', '1');
+  await first.queue.approve('odoo:x:4');
+  await first.run();
+  delete records[KEY_LOCAL_QUEUE];
+  first = await startOwnDevice(first.world);
+  for (const number of ['1', '2']) await give('odoo:x:5', number);
+  await first.queue.approve('odoo:x:5');
+  await first.run();
+  expect([receipts(), first.statuses()]).toEqual([['1', '2'], ['submitted']]);
+});
 
 test('what its system renumbered on its way, and another device has entered since, waits for its owner once it was refused', async () => {
   const give = ({ queue }: OwnDevice, internal_id: string) =>

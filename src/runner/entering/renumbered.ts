@@ -2,6 +2,7 @@ import type { PortalDocInfo } from '../../portal/calls/answers';
 import type { ClaimedInvoice } from '../../queue/invoice-queue';
 import { SENT_RENUMBERED } from '../../queue/portal-reason';
 import { ignoreStop } from '../../submissions/stop';
+import { loadSubmitted } from '../../submissions/submitted';
 import type { Run } from '../cycle/portal-login';
 import { type FindListed, findCopies } from '../portal/copies';
 import { findReceipts } from '../receipts/sent-elsewhere';
@@ -21,10 +22,13 @@ export async function mayStandRenumbered(run: Lists, sale: ClaimedInvoice): Prom
 
 /** The former number under which the portal has the sale, as far as it can be told from others; else empty. */
 async function standsUnder({ findListed, ...run }: Lists, sale: ClaimedInvoice): Promise<string> {
+  const ofOthers = (await loadSubmitted()).filter(
+    ({ record }) => record.item_id && record.item_id !== sale.id,
+  );
+  const others = new Set(ofOthers.map(({ record }) => record.uuid));
   for (const internal_id of sale.former_numbers ?? []) {
     const former = { ...sale, internal_id };
     const invoices = findListed ? (await findCopies({ ...run, findListed }, former)).copies : [];
-    const others = new Set((await run.queue.items()).map(({ eta_uuid }) => eta_uuid));
     // A cancelled one has left the sale to its new number.
     const isSale = ({ status, uuid }: Pick<PortalDocInfo, 'status' | 'uuid'>) =>
       ['valid', 'submitted'].includes(status.toLowerCase()) && !others.has(uuid);
