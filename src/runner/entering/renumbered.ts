@@ -22,12 +22,12 @@ export async function mayStandRenumbered(run: Lists, sale: ClaimedInvoice): Prom
 
 /** The former number under which the portal has the sale, as far as it can be told from others; else empty. */
 async function standsUnder({ findListed, ...run }: Lists, sale: ClaimedInvoice): Promise<string> {
-  const ofOthers = (await loadSubmitted()).filter(
-    ({ record }) => record.item_id && record.item_id !== sale.id,
-  );
-  const others = new Set(ofOthers.map(({ record }) => record.uuid));
   for (const internal_id of sale.former_numbers ?? []) {
     const former = { ...sale, internal_id };
+    const ofOthers = (await loadSubmitted()).filter(
+      ({ record }) => record.item_id && record.item_id !== sale.id,
+    );
+    const others = new Set(ofOthers.map(({ record }) => record.uuid));
     const invoices = findListed ? (await findCopies({ ...run, findListed }, former)).copies : [];
     // A cancelled one has left the sale to its new number.
     const isSale = ({ status, uuid }: Pick<PortalDocInfo, 'status' | 'uuid'>) =>
