@@ -113,7 +113,7 @@ test.each(WAYS)('%s every invoice stands as it was left', async (_, start) => {
     problem: ['11', 'INV/2026/4', 'Q-duplicate', 'Q-held', 'Q-invalid', 'Q-lost', 'Q-taken', 'R-invalid'],
   });
   expect(numbers(({ item }) => isReadyForReview(item))).toEqual(numbers(({ label }) => label.key === 'new'));
-  expect(numbers(({ cancellable }) => cancellable !== '')).toEqual(['Q-valid', 'R-valid']);
+  expect(numbers(({ cancellable }) => cancellable !== '')).toEqual(['Q-valid']);
   expect(numbers(({ isLost }) => isLost)).toEqual(['Q-lost']);
   for (const { detail, ...row } of Object.values(
     earlier.local.quorvalen_q_items as Record<string, QueueItem>,

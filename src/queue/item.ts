@@ -105,8 +105,9 @@ export function canEdit(item: QueueItem): boolean {
 
 /** The portal's id of an invoice that the portal holds as valid and can cancel, of two copies the second; else empty. */
 export function cancellableUuid(item: QueueItem, local?: LocalRecord): string {
-  if (local?.problem === LISTED_TWICE)
-    return (item.doc_kind !== 'receipt' && local.duplicate?.duplicate_uuid) || '';
+  // The portal takes one back only by a return receipt.
+  if (item.doc_kind === 'receipt') return '';
+  if (local?.problem === LISTED_TWICE) return local.duplicate?.duplicate_uuid ?? '';
   const isValid = item.status === 'valid' || item.eta_status?.toLowerCase() === 'valid';
   if (!isValid || item.status === 'cancelled') return '';
   return item.eta_uuid || item.uuid || local?.uuid || '';

@@ -117,6 +117,7 @@ test.each<[Partial<QueueItem>, string]>([
   [{ status: 'signing', document }, ''],
   [{ status: 'posting', document }, ''],
   [{ status: 'valid', eta_uuid: 'U', document }, 'cancel'],
+  [{ status: 'valid', eta_uuid: 'U', document, doc_kind: 'receipt' }, ''],
   [{ status: 'valid' }, ''],
   [{ status: 'submitted', eta_status: 'Valid', uuid: 'U' }, 'cancel'],
   [{ status: 'cancelled', eta_status: 'Valid', uuid: 'U' }, ''],
