@@ -37,6 +37,8 @@ export class Life {
   private readonly uncorrected = new Map<string, IDBFactory[]>();
   /** The one at which he sits comes first. */
   readonly computers: { world: RunWorld; token: object; disk: IDBFactory; pages: Pages }[] = [];
+  /** When his computers last asked his shop what it has changed. */
+  private askedShopAt = '';
   /** The portal takes the next submission, and nobody hears of it. */
   losesAnswer: boolean = false;
 
@@ -181,6 +183,7 @@ export class Life {
   /** He opens his browsers one after the other. Each rings its alarms once, however long it was away. */
   async pass(minutes: number): Promise<void> {
     vi.setSystemTime(Date.now() + minutes * MINUTE);
+    this.askedShopAt = this.now;
     this.portal.login = newLogin();
     for (const { world, disk, pages } of this.computers.toReversed()) {
       vi.setSystemTime(Date.now() + 5 * MINUTE);
@@ -193,6 +196,13 @@ export class Life {
         await this.idle.rest();
       }
     }
+  }
+
+  /** His shop has changed it since, or given some of it back: that has yet to come to his computers. */
+  isNewsToCome(goods: string): boolean {
+    const order = this.orders.find(({ sale }) => sale.goods === goods);
+    const { date_modified_gmt: changedAt } = this.shop.orders.find(({ id }) => id === order?.id) ?? {};
+    return changedAt !== undefined && String(changedAt) > this.askedShopAt;
   }
 
   endTroubles(): void {

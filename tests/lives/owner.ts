@@ -91,7 +91,7 @@ function ofHimself(life: Life, { goods, label, item }: Invoice): SentDocument | 
   return isWritten ? life.standing().find((paper) => isOf(paper, { item, goods })) : undefined;
 }
 
-/** It isn't what was sold, and no note of his shop's is on the way that makes it right. */
+/** It isn't what was sold, and nothing of his shop's is on the way that makes it right. */
 function isWrongOnPortal(life: Life, { goods, label, item }: Invoice, paper: SentDocument): boolean {
   const declared = life.declaredPieces(goods);
   const open = life.everywhere().filter(isToGo(life));
@@ -100,7 +100,8 @@ function isWrongOnPortal(life: Life, { goods, label, item }: Invoice, paper: Sen
     (['problem', 'rejected'].includes(label.key) || paper.internalId !== item.internal_id) &&
     declared > 0 &&
     declared !== life.accountant.piecesOf(goods) &&
-    !open.some(notesOn(goods))
+    !open.some(notesOn(goods)) &&
+    !life.isNewsToCome(goods)
   );
 }
 
