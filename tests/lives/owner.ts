@@ -114,9 +114,8 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   const isGone = invoice.cancellable && !life.standing().some(({ uuid }) => uuid === invoice.cancellable);
   const takesCredit = Boolean(change) && buttons.has('إشعار دائن');
   if (change === null || isGone || !(cancellable || takesCredit)) return undefined;
-  // Where he has credited it, its row counts that, and what he wrote anew follows his shop there.
+  // He sees to it at his other computer.
   if (
-    isCreditedElsewhere(life, goods) ||
     (change < 0 && isRightWithNotesElsewhere(life, invoice)) ||
     !life.isHisTask(`change of ${goods}`, item.source_change?.total)
   )
@@ -141,15 +140,6 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   }
   life.toCopy.add(item.id);
   return ['cancels', () => control.cancel(item.id, cancellable, '')];
-}
-
-/** A row knows only of the notes that he wrote at its computer. */
-function isCreditedElsewhere(life: Life, goods: string): boolean {
-  const credits = ({ label, ...one }: Invoice) =>
-    one.isNote && one.goods === goods && one.item.source === 'manual' && !GONE.includes(label.key);
-  const here = life.computer.invoices().filter(credits);
-  const isElsewhere = ({ item }: Invoice) => !here.some((one) => one.item.id === item.id);
-  return life.everywhere().filter(credits).some(isElsewhere) || life.typedOnPortal(goods, 'c') !== undefined;
 }
 
 /**
