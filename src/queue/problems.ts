@@ -15,6 +15,8 @@ interface ProblemKind {
 const DEDUCTION =
   'فيه سطر بالسالب (خصم أو دفعة مقدمة) والبوابة مش بتقبله. شيله، واكتب قيمته في خانة الخصم لسطر تاني';
 
+const RETURN_RECEIPT = 'اعمل لها إيصال مرتجع من النظام اللي بتطلّع منه المرتجعات، وارفض ده';
+
 const PROBLEMS: Readonly<Record<ProblemCode, ProblemKind>> = {
   NUMBER_REQUIRED: { text: 'رقم الفاتورة مطلوب', parts: PARTS, mended: 'here' },
   DATE_INVALID: { text: 'تاريخ الفاتورة غلط', parts: PARTS, mended: 'in-its-system' },
@@ -97,7 +99,7 @@ const PROBLEMS: Readonly<Record<ProblemCode, ProblemKind>> = {
     mended: 'in-its-system',
   },
   NOTE_AS_RECEIPT: {
-    text: 'المرتجع مينفعش يتبعت كإيصال، لأنه هيتحسب بيعة جديدة',
+    text: `المرتجع مينفعش يتبعت كإيصال، لأنه هيتحسب بيعة جديدة. لو بيعته اتبعتت كإيصال ${RETURN_RECEIPT}`,
     parts: PARTS,
     mended: 'here',
   },
@@ -123,7 +125,7 @@ const PROBLEMS: Readonly<Record<ProblemCode, ProblemKind>> = {
     mended: 'by-rejecting',
   },
   REFERENCE_IS_RECEIPT: {
-    text: 'البيعة الأصلية إيصال إلكتروني، ومينفعش ليها إشعار فاتورة',
+    text: `البيعة الأصلية إيصال إلكتروني، ومينفعش ليها إشعار فاتورة. ${RETURN_RECEIPT}`,
     parts: PARTS,
     mended: 'by-rejecting',
   },

@@ -225,7 +225,6 @@ export class QueueControl {
 /** It takes no cancellation after some days: asking again later helps nobody. */
 function notCancelled(item?: QueueItem): string {
   const refused = 'البوابة رفضت الإلغاء، وغالباً عشان وقته فات.';
-  if (item?.doc_kind === 'receipt') return `${refused} اعمل إيصال مرتجع من النظام اللي بتطلّع منه المرتجعات.`;
   return isNote(item?.document) ? refused : `${refused} اعمل للفاتورة إشعار دائن.`;
 }
 
