@@ -245,6 +245,19 @@ test('rows become invoices with the amounts that they show, and the same file sa
   expect(queued()).toHaveLength(2);
 });
 
+test('a file that goes back to what it said first says so, where its owner has corrected the invoice meanwhile', async () => {
+  const statusOf = async (price: number) => {
+    const file = `${HEAD}A-1,2026-12-02,منى,,SUN-OIL-1L,Sun oil,1,${price},14,,EGP`;
+    return (await upload(file)).invoices[0]?.status;
+  };
+  await statusOf(100);
+  expect([await statusOf(120), await statusOf(100)]).toEqual(['changed', 'already_exists']);
+  await statusOf(120);
+  const edit = (item: LocalQueueItem) => ({ ...item, document: { ...item.document, totalAmount: 136.8 } });
+  await ensureLocalAdapterForAccount(ACCOUNT).updateAll(edit);
+  expect([await statusOf(100), await statusOf(100)]).toEqual(['changed', 'already_exists']);
+});
+
 test('an invoice that its owner rejected comes in again once he has corrected his file, and not before', async () => {
   const file = `${HEAD}A-1,2026-12-02,منى,,SUN-OIL-1L,Sun oil,1,100,14,,EGP`;
   await upload(file);

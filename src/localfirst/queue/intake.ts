@@ -1,6 +1,6 @@
 import type { Company } from '../../company/company';
 import type { Problem } from '../../documents/problem-codes';
-import { type SourceTotal, standOfTotal } from '../../documents/total-problem';
+import { type SourceTotal, standOfTotal, totalIn } from '../../documents/total-problem';
 import { INVOICE_NUMBER_IN_USE, TOTALS_DO_NOT_ADD_UP } from '../../queue/status';
 import { contentHashOf } from '../../shared/content-hash';
 import { fieldsOf, textOf } from '../../shared/records';
@@ -193,6 +193,7 @@ function noteOtherId(invoice: LocalQueueItem, item: LocalQueueItem, { raw, fresh
 /** It stays as it is; what its source says of it now is told. */
 function follow(item: LocalQueueItem, delivery: Delivery): PutReply {
   const { items, fresh } = delivery;
+  const saidOther = item.source_document !== undefined;
   const isNews = tellChange(items, item, newsOf(item, delivery), () => isCreditedByOwner(item, items));
   // Should it be refused, another device may have entered it under its new number by then.
   if (fresh.id === item.id && fresh.internal_id !== item.internal_id)
@@ -200,7 +201,15 @@ function follow(item: LocalQueueItem, delivery: Delivery): PutReply {
   // The source changes no copy, so its owner has to, who didn't know when he approved it.
   if (isNews && isCopy(item) && item.status === 'approved' && isRecallable(item))
     Object.assign(item, { status: 'review', recalled: true });
-  return duplicate(item, fresh);
+  const { id, status, problems, content_hash } = item;
+  // It may say again what it said first, and the owner has corrected the invoice meanwhile.
+  const same_content = content_hash === fresh.content_hash && !(saidOther && isForOtherTotal(item, delivery));
+  return { ok: true, id, duplicate: true, same_content, status, problems };
+}
+
+function isForOtherTotal(item: LocalQueueItem, delivery: Delivery): boolean {
+  const { document } = { ...delivery.fresh, ...completed(delivery) };
+  return totalIn('EGP', item.document) !== totalIn('EGP', document);
 }
 
 /**
@@ -231,9 +240,4 @@ function newsOf(item: LocalQueueItem, delivery: Delivery): SourceNews | undefine
 
 function taken({ id, problems }: LocalQueueItem): PutReply {
   return { ok: true, id, problems };
-}
-
-function duplicate({ id, status, problems, content_hash }: LocalQueueItem, fresh: LocalQueueItem): PutReply {
-  const same_content = content_hash === fresh.content_hash;
-  return { ok: true, id, duplicate: true, same_content, status, problems };
 }
