@@ -774,7 +774,7 @@ test('an invoice of a feed whose own figures contradict each other stays held, h
   }
 });
 
-test("a feed that knows its invoices by their numbers alone loses none of the next year's", async () => {
+test("a feed that knows its invoices by their numbers alone loses none of the next month's", async () => {
   const sale = (dateTimeIssued: string, name: string) => ({
     ...{ ...shopDocument('1'), dateTimeIssued },
     receiver: { type: 'P', name, address: { country: 'EG' } },
@@ -786,10 +786,10 @@ test("a feed that knows its invoices by their numbers alone loses none of the ne
   // Past midnight in Cairo.
   feed.body.push(sale('2026-12-31T22:30:00Z', 'هدى'));
   for (const enqueued of [1, 0]) expect((await ask('sync')).body).toMatchObject({ enqueued });
-  expect(items()).toMatchObject([
-    { status: 'approved', problems: [] },
-    { internal_id: '1', status: 'review', problems: ['INVOICE_NUMBER_IN_USE'] },
-  ]);
+  feed.body.push(sale('2027-02-01 10:00:00', 'هدى'));
+  for (const enqueued of [1, 0]) expect((await ask('sync')).body).toMatchObject({ enqueued });
+  const held = { internal_id: '1', status: 'review', problems: ['INVOICE_NUMBER_IN_USE'] };
+  expect(items()).toMatchObject([{ status: 'approved', problems: [] }, held, held]);
 });
 
 test('of two tills that number alike and sell for one price, no sale is taken for the other', async () => {

@@ -54,12 +54,12 @@ async function ofFeed(id: string, item: PulledItem): Promise<PulledItem> {
   };
 }
 
-/** Older versions knew such invoices by their numbers alone. What they took in of a later year is known by its content. */
-const LAST_BY_NUMBER = 2026;
+/** Older versions knew such invoices by their numbers alone. What they took in of a later month is known by its content. */
+const LAST_BY_NUMBER = '2026-12';
 
-/** Many feeds give no ids but the numbers, which may begin anew each January. */
+/** Many feeds give no ids but the numbers, which may begin anew each January or each month. */
 function nameOf({ id, internal_id, document }: PulledItem): string {
   const issuedAt = isoTime(document.dateTimeIssued);
-  const year = id === internal_id && issuedAt ? cairoDay(issuedAt).slice(0, 4) : '';
-  return Number(year) > LAST_BY_NUMBER ? `${id}/${year}` : id;
+  const month = id === internal_id && issuedAt ? cairoDay(issuedAt).slice(0, 7) : '';
+  return month > LAST_BY_NUMBER ? `${id}/${month}` : id;
 }
