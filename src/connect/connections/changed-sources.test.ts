@@ -468,6 +468,22 @@ test('a copy for the right buyer stands for its sale also where that comes under
   expect(items().map(({ status }) => status)).toEqual(['cancelled', 'valid']);
 });
 
+test('a sale whose copy was cancelled, too, is offered at once with what its source told of that last', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await cancelled(orderId(1));
+  shop.change(1, next, priced(200));
+  await ask('sync');
+  const first = await copy(orderId(1), 'منى السيد', 200);
+  await judged(first, 'valid');
+  shop.change(1, last, priced(300));
+  await ask('sync');
+  await deviceQueueInUse()!.reportCancelled({ id: first, uuid: '' }, 'wrong total');
+  expect(rowOf(orderId(1))?.source_change?.total).toBe(gross(300));
+  await ask('sync');
+  expect(rowOf(orderId(1))?.source_change?.document?.totalAmount).toBe(gross(300));
+});
+
 test('the copy of a copy tells what its owner has yet to know, also once the sale is back at its first total', async () => {
   shop.sell(1, day, priced(100));
   await ask('sync');

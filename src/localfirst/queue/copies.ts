@@ -79,7 +79,10 @@ export function followCopies(items: Items): void {
     delete sale.followed_by;
     delete sale.read_since;
     // Its source has told only of the copy.
-    if (copy.source_change?.isCancelled) sale.source_change = copy.source_change;
+    const [offer, told] = [sale.source_change, copy.source_change];
+    if (told?.isCancelled) sale.source_change = told;
+    else if (told && offer && sale.status === 'cancelled')
+      sale.source_change = { ...offer, total: told.total, currency: told.currency };
   }
   const notes = groupBy([...items.values()].filter(isStanding), invoicesOf);
   for (const item of items.values()) {
