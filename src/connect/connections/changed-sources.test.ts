@@ -468,21 +468,32 @@ test('a copy for the right buyer stands for its sale also where that comes under
   expect(items().map(({ status }) => status)).toEqual(['cancelled', 'valid']);
 });
 
-test('a sale whose copy was cancelled, too, is offered at once with what its source told of that last', async () => {
-  shop.sell(1, day, priced(100));
-  await ask('sync');
-  await cancelled(orderId(1));
-  shop.change(1, next, priced(200));
-  await ask('sync');
-  const first = await copy(orderId(1), 'منى السيد', 200);
-  await judged(first, 'valid');
-  shop.change(1, last, priced(300));
-  await ask('sync');
-  await deviceQueueInUse()!.reportCancelled({ id: first, uuid: '' }, 'wrong total');
-  expect(rowOf(orderId(1))?.source_change?.total).toBe(gross(300));
-  await ask('sync');
-  expect(rowOf(orderId(1))?.source_change?.document?.totalAmount).toBe(gross(300));
-});
+const ID = 'A'.repeat(26);
+/** As the portal gives them. */
+const takeId = (id: string) =>
+  ensureLocalAdapterForAccount(ACCOUNT).updateItem(id, (item) => ({ ok: true, item: { ...item, uuid: ID } }));
+
+test.each(['cancelled', 'credited in full'])(
+  'a sale that was %s is offered with its latest total at once when its copy is cancelled, too',
+  async (way) => {
+    shop.sell(1, day, priced(100));
+    await ask('sync');
+    await judged(orderId(1), 'valid');
+    await takeId(orderId(1));
+    shop.change(1, next, priced(200));
+    await ask('sync');
+    if (way === 'cancelled') await deviceQueueInUse()!.reportCancelled({ id: orderId(1), uuid: ID }, way);
+    else await judged(await copy(orderId(1), 'منى السيد', 100, { doc_type: 'C', references: [ID] }), 'valid');
+    const first = await copy(orderId(1), 'منى السيد', 200);
+    await judged(first, 'valid');
+    shop.change(1, last, priced(300));
+    await ask('sync');
+    await deviceQueueInUse()!.reportCancelled({ id: first, uuid: '' }, 'wrong total');
+    expect(rowOf(orderId(1))?.source_change?.total).toBe(gross(300));
+    await ask('sync');
+    expect(rowOf(orderId(1))?.source_change?.document?.totalAmount).toBe(gross(300));
+  },
+);
 
 test('the copy of a copy tells what its owner has yet to know, also once the sale is back at its first total', async () => {
   shop.sell(1, day, priced(100));
@@ -499,10 +510,6 @@ test('the copy of a copy tells what its owner has yet to know, also once the sal
   expect(rowOf(second)?.source_change?.total).toBe(gross(100));
 });
 
-const ID = 'A'.repeat(26);
-/** As the portal gives them. */
-const takeId = (id: string) =>
-  ensureLocalAdapterForAccount(ACCOUNT).updateItem(id, (item) => ({ ok: true, item: { ...item, uuid: ID } }));
 const creditHalf = () => copy(orderId(1), 'منى السيد', 50, { doc_type: 'C', references: [ID] });
 
 test('a copy stands for its sale also where its owner had to credit that, and the refund is given back from it', async () => {

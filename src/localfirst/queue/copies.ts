@@ -73,21 +73,22 @@ function saleOf({ source_id }: LocalQueueItem, items: Items): LocalQueueItem | u
 
 /** Once its copy is over, a cancelled sale is offered to be copied again, as its source has it by then. */
 export function followCopies(items: Items): void {
+  const notes = groupBy([...items.values()].filter(isStanding), invoicesOf);
+  const notesOn = ({ uuid }: LocalQueueItem) => (uuid && notes.get(uuid.toUpperCase())) || [];
   for (const sale of items.values()) {
     const copy = items.get(sale.followed_by ?? '');
     if (!copy || !isCopyOver(copy)) continue;
     delete sale.followed_by;
     delete sale.read_since;
-    // Its source has told only of the copy.
+    // Its source has told only of the copy, which leaves out what the source itself has given back of the sale.
     const [offer, told] = [sale.source_change, copy.source_change];
+    const isWhole = notesOn(sale).every(({ source }) => source === 'manual');
     if (told?.isCancelled) sale.source_change = told;
-    else if (told && offer && sale.status === 'cancelled')
+    else if (told && offer && isWhole)
       sale.source_change = { ...offer, total: told.total, currency: told.currency };
   }
-  const notes = groupBy([...items.values()].filter(isStanding), invoicesOf);
   for (const item of items.values()) {
-    const own = (item.uuid && notes.get(item.uuid.toUpperCase())) || [];
-    if (isUndone(item, own) && openSale(item, items)) item.awaits_copy = true;
+    if (isUndone(item, notesOn(item)) && openSale(item, items)) item.awaits_copy = true;
     else delete item.awaits_copy;
   }
 }
