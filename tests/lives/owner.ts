@@ -148,7 +148,7 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
  */
 function isRightWithNotesElsewhere(life: Life, { goods, item }: Invoice): boolean {
   const [here, everywhere] = [life.computer.invoices(), life.everywhere()];
-  const isSame = (one: Invoice) => (other: Invoice) => other.item.internal_id === one.item.internal_id;
+  const isSame = (one: Invoice) => (other: Invoice) => other.item.id === one.item.id;
   const isElsewhere = (one: Invoice) => notesOn(goods)(one) && !here.some(isSame(one));
   if (!everywhere.some((one) => isElsewhere(one) && !GONE.includes(one.label.key))) return false;
   const open = everywhere
