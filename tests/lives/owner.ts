@@ -75,9 +75,10 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
       },
     ];
   if (label.key !== 'new') return undefined;
-  // The copy of its invoice may have left out what it gives back.
-  const isLeftOut = isNote && item.recalled && declared <= pieces;
-  if (isLeftOut) return ['needs no more', () => control.reject([item.id])];
+  // The copy of its invoice may have left out what it gives back: he sees it once all that his shop did is here.
+  const isDoubtful = isNote && item.recalled;
+  if (isDoubtful && life.isNewsToCome(goods)) return ['leaves for later', () => undefined];
+  if (isDoubtful && declared <= pieces) return ['needs no more', () => control.reject([item.id])];
   if (isNote && isRightWithNotesElsewhere(life, invoice))
     return ['has given back at his other computer', () => control.reject([item.id])];
   return rejectSent();
