@@ -4,7 +4,8 @@ import type { ItemCodesState } from '../item-codes/records';
 import { currencyOf } from '../queue/amounts';
 import type { QueueItem } from '../queue/records';
 import { digitsOf } from '../shared/typed-figure';
-import type { LedgerDocument } from '../tax-engine/ledger-document';
+import { type LedgerDocument, tillsLast } from '../tax-engine/ledger-document';
+import { compareText } from '../tax-engine/reading';
 import { buyerOf } from './copied-form';
 import type { Buyer } from './quick-form';
 import { STARTERS, type Starter } from './starters';
@@ -147,8 +148,8 @@ function isCopyable(item: QueueItem): boolean {
   return Boolean(item.document) && currencyOf(item) === 'EGP' && !isVoid(item.status, item.eta_status);
 }
 
-function newestFirst({ dateIssued: a = '' }: ComposerTemplate, { dateIssued: b = '' }: ComposerTemplate) {
-  return a < b ? 1 : a > b ? -1 : 0;
+function newestFirst(one: ComposerTemplate, other: ComposerTemplate): number {
+  return tillsLast(one, other) || compareText(other.dateIssued ?? '', one.dateIssued ?? '');
 }
 
 function examples<T extends ComposerTemplate>(docs: readonly T[]): Example<T>[] {

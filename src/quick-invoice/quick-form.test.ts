@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ledgerDocument } from '../../tests/fakes/ledger-document';
+import { copyable } from '../accounting/composer/examples';
 import { documentFromSpec } from '../documents/document-from-spec';
 import { EXPORT_TAX, STANDARD_TAX } from '../documents/usual-tax';
 import { quickDocument } from '../localfirst/invoice/quick-document';
@@ -251,6 +252,22 @@ test('earlier invoices are offered once, the newest first, without refused ones 
   expect(diverse.map(({ badge }) => badge)).toEqual(['آخر فاتورة', 'مستهلك B2C']);
   expect(parties.map(({ buyerName }) => buyerName)).toEqual(['Berlin GmbH', 'أحمد']);
   expect(copied(templateOf(item('Q-1', ''))).buyerId).toBe('X-1');
+});
+
+test('whoever has a till still finds the invoices that he wrote', () => {
+  const receipts = Array.from({ length: 200 }, (_, number) =>
+    ledgerDocument({ internalId: `POS-${number}`, dateIssued: '2026-02-01', source: 'eta_receipt' }),
+  );
+  const written = ledgerDocument({
+    internalId: 'INV-7',
+    dateIssued: '2026-01-05',
+    counterpartyRin: '204118736',
+  });
+  const ledger = [...receipts, written];
+  const { copied } = offeredSales(ledger);
+  const { allDocs } = composerContext({ ledger, items: [], itemCodes: undefined, itemMap: undefined });
+  for (const offered of [copied, allDocs, copyable(ledger, 'sale').offered])
+    expect(offered[0]).toMatchObject({ internalId: 'INV-7' });
 });
 
 test('a long ledger offers its newest sales, an example of each kind, and every buyer', () => {

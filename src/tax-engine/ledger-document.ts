@@ -158,6 +158,15 @@ export interface LedgerDocument extends Partial<InvoiceFields & PortalFields & M
 
 export type ManualDocument = LedgerDocument & InvoiceFields & ManualFields;
 
+type FromSource = Partial<Pick<LedgerDocument, 'source'>>;
+
+/** Tills write e-receipts all day long, and go on with their numbers themselves. */
+export const isOfTill = ({ source }: FromSource) => source === 'eta_receipt';
+
+/** Orders documents to copy: a day of a till's would leave no room for what somebody wrote. */
+export const tillsLast = (one: FromSource, other: FromSource) =>
+  Number(isOfTill(one)) - Number(isOfTill(other));
+
 /** A figure as a form gives it. */
 type Figure = number | string;
 

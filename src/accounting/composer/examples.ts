@@ -1,7 +1,7 @@
 import { isTaxUntold } from '../../archive/document-gaps';
 import { isVoid } from '../../quick-invoice/template';
 import { digitsOf } from '../../shared/typed-figure';
-import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
+import { type Direction, type LedgerDocument, tillsLast } from '../../tax-engine/ledger-document';
 import { compareText } from '../../tax-engine/reading';
 
 export interface Example {
@@ -37,7 +37,7 @@ export function copyable(
 ): { examples: Example[]; offered: LedgerDocument[] } {
   const pool = docs
     .filter((doc) => (doc.direction || 'sale') === direction && !isVoid(doc.status))
-    .sort((a, b) => compareText(b.dateIssued, a.dateIssued));
+    .sort((a, b) => tillsLast(a, b) || compareText(b.dateIssued, a.dateIssued));
   return { examples: examplesOf(pool), offered: pool.slice(0, MOST_OFFERED) };
 }
 

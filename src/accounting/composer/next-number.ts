@@ -1,12 +1,9 @@
 import { following, numberOfDay } from '../../quick-invoice/next-number';
-import type { Direction, LedgerDocument } from '../../tax-engine/ledger-document';
+import { type Direction, isOfTill, type LedgerDocument } from '../../tax-engine/ledger-document';
 import { compareText } from '../../tax-engine/reading';
 
 type Numbered = Pick<LedgerDocument, 'internalId' | 'dateIssued'> &
   Partial<Pick<LedgerDocument, 'direction' | 'source'>>;
-
-/** Tills go on with the numbers of their e-receipts themselves, all day long. */
-export const isOfTill = ({ source }: Pick<Numbered, 'source'>) => source === 'eta_receipt';
 
 /**
  * A free number after the company's latest document of that direction; empty where none has a number to go on

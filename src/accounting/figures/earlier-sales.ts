@@ -1,6 +1,7 @@
 import { offeredSales } from '../../quick-invoice/composer-context';
 import { type Numbered, nextInvoiceNumber } from '../../quick-invoice/next-number';
-import { isOfTill, numberAfter } from '../composer/next-number';
+import { isOfTill } from '../../tax-engine/ledger-document';
+import { numberAfter } from '../composer/next-number';
 import { archiveOf } from '../thread/archived-documents';
 import type { OpenBooks } from '../thread/open-books';
 import { numbered } from './composer';
