@@ -81,7 +81,10 @@ export const MOVES: Readonly<Record<string, Move>> = {
     often: 1,
     async play(life, { of }) {
       const { accountant, computer } = life;
-      const isOpen = (one: Invoice) => isWritten(one) && life.declaredPieces(one.goods) === 0;
+      // What his shop sold he corrects there.
+      const isOrder = ({ goods }: Invoice) => life.orders.some(({ sale }) => sale.goods === goods);
+      const isOpen = (one: Invoice) =>
+        isWritten(one) && !isOrder(one) && life.declaredPieces(one.goods) === 0;
       const { item, goods } = of(computer.invoices().filter(isOpen)) ?? {};
       const sale = accountant.sales.find((one) => one.goods === goods);
       if (!item || !sale) return;
