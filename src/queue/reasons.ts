@@ -151,9 +151,13 @@ export function reasonsOf(
 }
 
 const COPY_IT = 'رقمها مستخدم في فاتورة تانية. انسخها برقم جديد، أو ارفضها لو مش عايزها';
+/** The device that backed it up may send it yet, and no number would tell that the copy is the same sale. */
+const COPY_RESTORED =
+  'رقمها مستخدم في فاتورة تانية، وهي راجعة من نسخة احتياطية. لو جهاز تاني بعتها أو هيبعتها ارفضها هنا، ولو لأ انسخها برقم جديد';
 
 function problemOf(item: QueueItem, code: Problem): string {
-  return code === INVOICE_NUMBER_IN_USE && needsNewNumber(item) ? COPY_IT : problemText(code);
+  if (code !== INVOICE_NUMBER_IN_USE || !needsNewNumber(item)) return problemText(code);
+  return item.restored ? COPY_RESTORED : COPY_IT;
 }
 
 function isGivenUp({ key }: QueueStatusLabel): boolean {

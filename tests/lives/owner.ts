@@ -257,7 +257,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const isHis = () =>
     buttons.has(COPY)
       ? !isReplaced(life, goods) && life.isHisTask(`copy of ${item.internal_id}`)
-      : life.isHisTask(item.id);
+      : life.isHisTask(item.id) && !goesFromElsewhere(life, item);
   const isDone = isSame || ((buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) && !isHis());
   const offered: [text: string, told: string, isMeant?: boolean][] = [
     [COPY, 'copies', isSame || !isDone],
@@ -278,6 +278,12 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     return buttons.get(text)!();
   };
   return [told, act];
+}
+
+/** He has approved it at his other computer. */
+function goesFromElsewhere(life: Life, { id }: Invoice['item']): boolean {
+  const isGoing = ({ label }: Invoice) => !['new', 'problem', ...GONE].includes(label.key);
+  return life.everywhere().some((one) => one.item.id === id && isGoing(one));
 }
 
 /** The troubles are over, and he does all that is left to do. Tells what waits all the same. */
