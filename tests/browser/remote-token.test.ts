@@ -135,3 +135,13 @@ test('a device that its owner revokes is asked for nothing more', async () => {
   await client.ring('quorvalen-account-refresh');
   await office.locator('#qvn-open-remote-pill', { hasText: /^\s*الفلاشة عن بُعد\s*$/ }).waitFor();
 });
+
+test('a code that its owner takes back shows no more', async () => {
+  await owner.getByRole('button', { name: 'إنشاء كود إقران' }).click();
+  const code = owner.locator('#rt-pair-code-display');
+  await code.waitFor();
+  const waiting = owner.locator('#rt-pairs-list li', { hasText: 'بانتظار إدخال الكود' });
+  await waiting.getByRole('button').click();
+  await waiting.waitFor({ state: 'detached' });
+  expect(await code.isVisible()).toBe(false);
+});

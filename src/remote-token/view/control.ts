@@ -81,7 +81,10 @@ export class RemoteControl {
 
   revoke(pair_id: string): Promise<void> {
     return this.during(pair_id, async () => {
+      const pair = this.state.status?.pairs.find((one) => one.pair_id === pair_id);
       const answer = await ask('pair_revoke', { pair_id });
+      // The code that shows may be the one that has just ended.
+      if (pair?.state === 'waiting_client') this.change({ code: '', host: null });
       await this.refresh();
       if (answer?.ok) announce('اتلغت صلاحية الجهاز.');
       else announce('الجهاز ده مابقاش يقدر يوقّع من هنا، بس السيرفر لسه ماعرفش. اضغط إلغاء تاني.', 'bad');
