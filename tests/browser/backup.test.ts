@@ -297,7 +297,10 @@ test('from a file and the recovery kit, which the page had the owner save, every
     return readFileSync(await (await download).path());
   };
   await unfold(page);
+  // Its button stands so far down that the status line is out of sight.
+  await page.setViewportSize({ width: 1280, height: 500 });
   const file = await downloaded('تحميل ملف');
+  await page.locator('#status-line', { hasText: 'تم تحميل الملف' }).waitFor({ timeout: 5000 });
   const kit = (await downloaded('تحميل بطاقة الطوارئ')).toString();
   const [, key = ''] = /Recovery Key\): (QVN-[A-Z0-9-]+)/.exec(kit) ?? [];
   await expect.poll(() => page.getByText(advice).count()).toBe(0);

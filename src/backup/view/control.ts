@@ -4,7 +4,7 @@ import { failureText } from '../../shared/text';
 import type { Tone } from '../../shared/tone';
 import { downloadBlob } from '../../shared/view/download';
 import { keepFocus } from '../../shared/view/keep-focus';
-import { NOT_STORED } from '../../shared/view/status-line';
+import { announce, NOT_STORED } from '../../shared/view/status-line';
 import { utcDate } from '../../tax-engine/periods';
 import type { BackupEngine } from '../engine';
 import { generateRecoveryKey } from '../envelope/keys';
@@ -89,6 +89,7 @@ export class BackupControl {
 
   private tell(text: string, tone?: Tone, busy = false): void {
     this.change({ status: { text, tone, busy } });
+    if (!busy) sayInSight(text, tone);
   }
 
   async loadLocal(): Promise<void> {
@@ -114,7 +115,10 @@ export class BackupControl {
 
   async choose(filter: Filter): Promise<void> {
     this.change({ filter });
-    if (filter !== 'cloud') return;
+    if (filter === 'cloud') await this.readCloud();
+  }
+
+  async readCloud(): Promise<void> {
     this.tell(texts.READING_CLOUD, undefined, true);
     await this.engine.runScheduledCheck().catch(() => undefined);
     await this.loadCloud();
@@ -191,6 +195,8 @@ export class BackupControl {
     const tell = (text: string, tone?: Tone, busy = false) => {
       const status: Told = { text, tone, busy };
       this.change({ status, isRestoring: busy, pressed: id === undefined ? null : { id, told: status } });
+      // The row that was pressed repeats it.
+      if (!busy && id === undefined) sayInSight(text, tone);
     };
     tell(begins, undefined, true);
     try {
@@ -262,6 +268,14 @@ export class BackupControl {
     else this.tell(texts.NOT_DOWNLOADED, 'bad');
     return isOffered;
   }
+}
+
+/** The status line stands at the top, and most buttons far below it or on other views. */
+function sayInSight(text: string, tone?: Tone): void {
+  const line = document.getElementById('bk-status');
+  const { x = 0, y = 0, width = 0, height = 0 } = line?.getBoundingClientRect() ?? {};
+  const isSeen = line?.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  if (!isSeen) announce(text, tone);
 }
 
 /** Null for what is no JSON; an empty file is an empty record, which the restore refuses. */

@@ -8,7 +8,6 @@ import { failureText } from '../../shared/text';
 import { follow } from '../../shared/view/follow';
 import { isInPhoneApp } from '../../shared/view/host-os';
 import { passFocus } from '../../shared/view/keep-focus';
-import { announce } from '../../shared/view/status-line';
 import { CARD_KEYS, lacksCard } from '../card';
 import { generateRecoveryKey } from '../envelope/keys';
 import type { RestoredByItself } from '../events';
@@ -133,17 +132,12 @@ export function install(page: Document) {
     fields.typeKey(key);
     if (!isOffered) control.change({ status: { text: CARD_KEY_TYPED } });
   }
-  const downloadCard = async () => {
-    await control.downloadKit();
-    const { text = '', tone } = control.state.status ?? {};
-    announce(text, tone);
-  };
   pageNeighbours.backup = {
     autoBackup,
     scheduleActionGroupBackup,
     backupBeforeLogout,
     bringLeft,
-    downloadCard,
+    downloadCard: () => control.downloadKit(),
     openWithKey,
     refreshUi,
   };

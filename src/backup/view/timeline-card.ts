@@ -29,7 +29,7 @@ export function timelineCard(state: BackupState, entries: readonly TimelineEntry
         <p>اختار أي نسخة بالعمليات أو بالساعات أو باليوم لاسترجاعها فوراً — وبتتحفظ لوحدها نسخة «قبل الاسترجاع» ونسخة «بعد الاسترجاع»</p>
       </div>
       <div class="row">
-        <button type="button" id="bk-cloud-refresh" class="quiet" @click=${() => control.loadCloud()}>
+        <button type="button" id="bk-cloud-refresh" class="quiet" @click=${() => control.readCloud()}>
           ${icon('refresh')}<span>تحديث السجل السحابي</span>
         </button>
       </div>

@@ -30,7 +30,7 @@ export interface PageNeighbours {
   backup: {
     refreshUi(): void;
     /** Gives the owner the card that opens his backups on another computer. */
-    downloadCard(): Promise<void>;
+    downloadCard(): Promise<unknown>;
     /** Leads the owner to his backups, with the key of his card in its field. */
     openWithKey(key: string): unknown;
     /** Brings what another device had saved beside what is here. */
