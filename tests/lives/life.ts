@@ -253,18 +253,19 @@ export class Life {
   }
 
   takeBackOnPortal(paper: SentDocument, sale: Sale): void {
-    if (this.portal.sent.isCancellable(paper)) paper.status = 'Cancelled';
+    if (this.portal.sent.isCancellable(paper) && !this.isNoted(paper.uuid)) paper.status = 'Cancelled';
     else this.typeOnPortal(sale, `${paper.internalId}-C`, paper.buyer, paper.uuid);
   }
 
   /** The portal's id of an invoice that its owner can still cancel there, and has given nothing back of; else empty. */
   cancellable({ cancellable }: Invoice): string {
     const { sent } = this.portal;
-    const isNoted = this.standing().some(({ document }) =>
-      document.includes(`"references":["${cancellable}"]`),
-    );
     const isOpen = sent.all.some((one) => one.uuid === cancellable && sent.isCancellable(one));
-    return isOpen && !isNoted ? cancellable : '';
+    return isOpen && !this.isNoted(cancellable) ? cancellable : '';
+  }
+
+  private isNoted(uuid: string): boolean {
+    return this.standing().some(({ document }) => document.includes(`"references":["${uuid}"]`));
   }
 
   /** What the portal's list shows by now. */

@@ -144,14 +144,15 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
 }
 
 /**
- * What he or his shop gives back at his other computer comes to what was taken back, also without what this row offers to
- * give back.
+ * What he or his shop gives back at his other computer or on the portal's own page comes to what was taken back, also
+ * without what this row offers to give back.
  */
 function isRightWithNotesElsewhere(life: Life, { goods, item }: Invoice): boolean {
   const [here, everywhere] = [life.computer.invoices(), life.everywhere()];
   const isSame = (one: Invoice) => (other: Invoice) => other.item.id === one.item.id;
-  const isElsewhere = (one: Invoice) => notesOn(goods)(one) && !here.some(isSame(one));
-  if (!everywhere.some((one) => isElsewhere(one) && !GONE.includes(one.label.key))) return false;
+  const isElsewhere = (one: Invoice) =>
+    notesOn(goods)(one) && !GONE.includes(one.label.key) && !here.some(isSame(one));
+  if (!everywhere.some(isElsewhere) && !life.typedOnPortal(goods, 'c')) return false;
   const open = everywhere
     .filter((one) => one.goods === goods && one.item.id !== item.id)
     .filter(isToGo(life));
