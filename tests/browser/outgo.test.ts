@@ -58,7 +58,12 @@ test('a rent that rises each year makes its payments, and what is withheld of it
   const total = page.locator('#acc-exp-period-summary strong bdi');
   await expect.poll(() => total.textContent()).toBe('142,000.00');
   const payment = (date: string) => page.locator('#acc-exp-occurrences-wrap tr', { hasText: date });
-  await payment('2025-08-15').getByText('تخطي الشهر').click();
+  const august = (button: string) => payment('2025-08-15').getByRole('button', { name: button }).click();
+  await august('تخطي الشهر');
+  await expect.poll(() => total.textContent()).toBe('132,000.00');
+  await august('إلغاء التخطي');
+  await expect.poll(() => total.textContent()).toBe('142,000.00');
+  await august('تخطي الشهر');
   await expect.poll(() => total.textContent()).toBe('132,000.00');
   await payment('2026-08-15').getByText('إلغاء الدفع').click();
   await payment('2026-08-15').getByText('مستحق').waitFor();

@@ -8,8 +8,8 @@ import type {
   ExpenseDefinition,
   ExpenseMonthOverride,
 } from '../../../tax-engine/expenses/expense-definition';
-import type { ExpenseOccurrence } from '../../../tax-engine/expenses/expense-occurrences';
 import { without } from '../../entries';
+import type { ListedPayment } from '../../figures/expenses';
 import { changeButton } from '../parts/change-button';
 import { countedTwice } from '../parts/counted-twice';
 import { withKeys } from '../parts/keys';
@@ -37,11 +37,11 @@ export function recurring(work: Work) {
   const list = longList(work.repaint);
   const twice = countedTwice(work);
   return () =>
-    work.paintWith('expenses', work.periods.period, ({ label, total, payments, rules, invoiced }) => {
+    work.paintWith('expenses', work.periods.period, ({ label, total, count, payments, rules, invoiced }) => {
       const period = withKeys(label);
       return html`<div id="acc-esub-recurring" class="acc-panel">
         <div class="acc-answer">
-          <p id="acc-exp-period-summary">مصروفات الفترة المختارة (${period}): <strong>${money(total)}</strong> (الدفعات المحسوبة: ${payments.length})</p>
+          <p id="acc-exp-period-summary">مصروفات الفترة المختارة (${period}): <strong>${money(total)}</strong> (الدفعات المحسوبة: ${count})</p>
           ${form.button()}
         </div>
         ${form.form()}
@@ -102,10 +102,11 @@ function endOf({ endMode, endDate, occurrences, frequency }: ExpenseDefinition):
   return endMode === 'occurrences' ? counted(occurrences, PAYMENTS) : 'مستمر';
 }
 
-function paymentTable(work: Work, payments: readonly ExpenseOccurrence[]): TemplateResult {
-  return table<ExpenseOccurrence>({
+function paymentTable(work: Work, payments: readonly ListedPayment[]): TemplateResult {
+  return table<ListedPayment>({
     entries: payments,
     keyOf: ({ occurrenceKey }) => occurrenceKey,
+    rowClass: ({ isSkipped }) => (isSkipped ? 'acc-row-nonvalid' : ''),
     columns: [
       { title: 'التاريخ', cell: 'date', value: ({ date }) => ltr(date) },
       { title: 'الوصف', cell: 'name', value: ({ description }) => party(description) },
@@ -122,16 +123,23 @@ function paymentTable(work: Work, payments: readonly ExpenseOccurrence[]): Templ
   });
 }
 
-function stateOf({ paid, isFuture }: ExpenseOccurrence): TemplateResult {
+function stateOf({ isSkipped, paid, isFuture }: ListedPayment): TemplateResult {
+  if (isSkipped) return pill('متخطّى، ومش محسوب', 'muted');
   if (paid) return pill('مدفوع ✓', 'ok');
   return isFuture ? pill('مجدول مستقبلاً', 'ready') : pill('مستحق', 'wait');
 }
 
-function actionsOf(work: Work, payment: ExpenseOccurrence): TemplateResult {
-  const { description, date, paid, isFuture } = payment;
+function actionsOf(work: Work, payment: ListedPayment): TemplateResult {
+  const { description, date, isSkipped, paid, isFuture } = payment;
   const of = `${description} ${date}`;
   const mark = (marks: ExpenseMonthOverride, reason: string) => () =>
     markPayment(work, payment, marks, reason);
+  if (isSkipped)
+    return changeButton({
+      text: 'إلغاء التخطي',
+      of,
+      change: mark({ skipped: false }, 'إلغاء تخطي دفعة مصروف'),
+    });
   return html`${changeButton({
     text: paid ? 'إلغاء الدفع' : 'تعليم كمدفوع ✓',
     of,
