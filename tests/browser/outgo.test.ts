@@ -65,6 +65,14 @@ test('a rent that rises each year makes its payments, and what is withheld of it
   await expect.poll(() => total.textContent()).toBe('142,000.00');
   await august('تخطي الشهر');
   await expect.poll(() => total.textContent()).toBe('132,000.00');
+  // A contract that ended keeps what was paid, and may go on after all.
+  const lastMonth = page.getByLabel('آخر شهر في العقد: إيجار المقر');
+  await lastMonth.fill('2026-06');
+  await lastMonth.blur();
+  await expect.poll(() => total.textContent()).toBe('110,000.00');
+  await lastMonth.fill('');
+  await lastMonth.blur();
+  await expect.poll(() => total.textContent()).toBe('132,000.00');
   await payment('2026-08-15').getByText('إلغاء الدفع').click();
   await payment('2026-08-15').getByText('مستحق').waitFor();
   expect(await payment('2026-07-15').getByText('إلغاء الدفع').count()).toBe(1);

@@ -7,8 +7,10 @@ import { html, nothing, type TemplateResult } from '../../../shared/view/render'
 import type {
   ExpenseDefinition,
   ExpenseMonthOverride,
+  ExpenseRecord,
 } from '../../../tax-engine/expenses/expense-definition';
-import { without } from '../../entries';
+import { dayInMonth } from '../../../tax-engine/periods';
+import { entriesOf, without } from '../../entries';
 import type { ListedPayment } from '../../figures/expenses';
 import { changeButton } from '../parts/change-button';
 import { countedTwice } from '../parts/counted-twice';
@@ -16,6 +18,7 @@ import { withKeys } from '../parts/keys';
 import { longList } from '../parts/long-list';
 import { markPayment } from '../parts/mark-payment';
 import { figure, money } from '../parts/money';
+import { monthField } from '../parts/month-field';
 import { item } from '../parts/rows';
 import { party, table } from '../parts/table';
 import type { Work } from '../work';
@@ -47,7 +50,12 @@ export function recurring(work: Work) {
         ${form.form()}
         ${twice({ of: label, payments: invoiced })}
         <section class="card">
-          ${cardHead({ title: 'قواعد وعقود المصروفات المسجلة' })}
+          ${cardHead({
+            title: 'قواعد وعقود المصروفات المسجلة',
+            note: rules.some(mayEnd)
+              ? 'العقد اللي خلص اكتب له آخر شهر بدل ما تحذفه، عشان دفعاته تفضل محسوبة في سنتها.'
+              : '',
+          })}
           <div id="acc-exp-list" class="acc-rows acc-pairs-of-rows">${
             rules.length
               ? repeat(
@@ -74,13 +82,40 @@ function ruleRow(work: Work, rule: ExpenseDefinition): TemplateResult {
   const { id, category, description, amount } = rule;
   return item({
     title: html`${CATEGORIES[category] ?? 'مصروف'} — <span dir="auto">${description}</span>`,
-    note: termsOf(rule).map((term, index) => html`${index ? ' · ' : nothing}<span>${withKeys(term)}</span>`),
+    note: html`${termsOf(rule).map((term, index) => html`${index ? ' · ' : nothing}<span>${withKeys(term)}</span>`)}${
+      mayEnd(rule) ? html` · <span>لحد شهر ${lastMonthField(work, rule)}</span>` : nothing
+    }`,
     amount: money(amount),
     button: changeButton({
       text: 'حذف',
       of: description,
       change: () => work.change('expenses', (stored) => without(stored, id), 'حذف مصروف/عقد'),
     }),
+  });
+}
+
+/** Whether its owner says when it ends, rather than how often it is paid. */
+function mayEnd({ frequency, endMode }: ExpenseDefinition): boolean {
+  return frequency !== 'once' && endMode !== 'occurrences';
+}
+
+/** What was paid until then still counts. */
+function lastMonthField(work: Work, { id, description, startDate, endMode, endDate }: ExpenseDefinition) {
+  return monthField({
+    label: `آخر شهر في العقد: ${description}`,
+    value: endMode === 'endDate' ? endDate.slice(0, 7) : '',
+    min: startDate.slice(0, 7),
+    store(month) {
+      const end: ExpenseRecord = month
+        ? { endMode: 'endDate', endDate: dayInMonth(month, 31) }
+        : { endMode: 'ongoing', endDate: '' };
+      return work.change(
+        'expenses',
+        (stored) =>
+          entriesOf(stored).map((expense) => (expense.id === id ? { ...expense, ...end } : expense)),
+        'تعديل نهاية عقد',
+      );
+    },
   });
 }
 
@@ -97,9 +132,8 @@ function termsOf(rule: ExpenseDefinition): string[] {
 }
 
 function endOf({ endMode, endDate, occurrences, frequency }: ExpenseDefinition): string {
-  if (endMode === 'endDate' && endDate) return `حتى ${endDate}`;
-  if (frequency === 'once') return '';
-  return endMode === 'occurrences' ? counted(occurrences, PAYMENTS) : 'مستمر';
+  if (frequency === 'once') return endMode === 'endDate' && endDate ? `حتى ${endDate}` : '';
+  return endMode === 'occurrences' ? counted(occurrences, PAYMENTS) : '';
 }
 
 function paymentTable(work: Work, payments: readonly ListedPayment[]): TemplateResult {

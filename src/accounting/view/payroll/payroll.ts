@@ -1,7 +1,6 @@
 import { repeat } from 'lit-html/directives/repeat.js';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
-import { announce, NOT_STORED } from '../../../shared/view/status-line';
 import type { EmployeeRecord } from '../../../tax-engine/payroll';
 import { monthLabel, quarterLabel } from '../../../tax-engine/periods';
 import { insuranceTerms } from '../../../tax-engine/social-insurance';
@@ -9,11 +8,11 @@ import { entriesOf, without } from '../../entries';
 import type { PayrollFigures } from '../../figures/payroll';
 import { monthOnShow } from '../../period/periods';
 import { changeButton } from '../parts/change-button';
-import { EARLIEST_MONTH } from '../parts/entry-fields';
 import { exportButton } from '../parts/export-button';
 import { figures } from '../parts/figures';
 import { intro } from '../parts/intro';
 import { figure, money } from '../parts/money';
+import { monthField } from '../parts/month-field';
 import { item } from '../parts/rows';
 import type { CreateTab, Work } from '../work';
 import { employeeForm } from './employee-form';
@@ -116,54 +115,33 @@ function employeeRow(work: Work, row: Row): TemplateResult {
 type Row = PayrollFigures['rows'][number];
 
 function firstMonthField(work: Work, row: Row): TemplateResult {
-  return monthField(work, {
+  return monthField({
     label: `أول شهر عمل: ${row.name}`,
     value: row.firstMonth,
     max: row.lastMonth,
-    changed: (entry, firstMonth) => (entry.id === row.id ? { ...entry, firstMonth } : entry),
+    store: changeMonths(work, (entry, firstMonth) =>
+      entry.id === row.id ? { ...entry, firstMonth } : entry,
+    ),
   });
 }
 
 /** He leaves with all that he was ever paid: taking a raise back doesn't bring him back. */
 function lastMonthField(work: Work, row: Row): TemplateResult {
   const firstId = row.raiseOf || row.id;
-  return monthField(work, {
+  return monthField({
     label: `آخر شهر عمل: ${row.name}`,
     value: row.lastMonth,
     min: row.firstMonth,
-    changed: (entry, lastMonth) =>
+    store: changeMonths(work, (entry, lastMonth) =>
       (entry.raiseOf || entry.id) === firstId ? { ...entry, lastMonth } : entry,
+    ),
   });
 }
 
-interface MonthField {
-  label: string;
-  value: string;
-  min?: string;
-  max?: string;
-  changed(entry: EmployeeRecord, month: string): EmployeeRecord;
-}
-
-/** Stored when it is left: while it is typed, it names other months or none. */
-function monthField(work: Work, { label, value, min, max, changed }: MonthField): TemplateResult {
-  const store = async ({ currentTarget }: Event) => {
-    const control = currentTarget as HTMLInputElement;
-    const typed = control.value;
-    if (!control.validity.valid) {
-      control.value = value;
-      announce(`${label}: الشهر مش مظبوط مع باقي شهوره، وما اتغيّرش.`, 'bad');
-      return;
-    }
-    if (typed === value) return;
-    const change = (stored?: EmployeeRecord[]) => entriesOf(stored).map((entry) => changed(entry, typed));
-    if (!(await work.change('employees', change, 'تعديل شهور عمل موظف'))) announce(NOT_STORED, 'bad');
-  };
-  return html`<input
-    type="month"
-    min=${min || EARLIEST_MONTH}
-    max=${max || '2099-12'}
-    aria-label=${label}
-    .value=${value}
-    @blur=${store}
-  />`;
-}
+const changeMonths =
+  (work: Work, changed: (entry: EmployeeRecord, month: string) => EmployeeRecord) => (month: string) =>
+    work.change(
+      'employees',
+      (stored) => entriesOf(stored).map((entry) => changed(entry, month)),
+      'تعديل شهور عمل موظف',
+    );
