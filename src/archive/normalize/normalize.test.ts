@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { addressIn, wholeAddress } from '../../documents/buyer';
+import { mergedDocument } from '../merge/merge-document';
 import { formatAddr, withoutRepeats } from './address';
 import { normalizeIsoDate } from './dates';
 import { normalizeDocument } from './document';
-import { normalizeReceipt } from './receipt';
+import { normalizeReceipt, withReceiptDetails } from './receipt';
 import { normStatus } from './status';
 
 const OWNER = '123456789';
@@ -240,6 +241,17 @@ test.each([
   ['RWR', 'credit'],
 ])('an e-receipt of the type %s is a %s', (typeName, kind) => {
   expect(normalizeReceipt({ typeName, totalAmount: 50 }).kind).toBe(kind);
+});
+
+test('a return whose list names no type is known by its details, and by no later list taken for a sale', () => {
+  const row = normalizeReceipt({ uuid: 'R1', totalAmount: 57 });
+  const told = (receiptType: string) => ({
+    document: JSON.stringify({ documentType: { receiptType }, netAmount: 50, totalAmount: 57 }),
+  });
+  const returned = withReceiptDetails(row, told('RC'));
+  expect(returned).toMatchObject({ kind: 'credit', netAmount: 50, vatAmount: 7 });
+  expect(mergedDocument(returned, row)).toBeNull();
+  expect(withReceiptDetails(row, told('SC')).kind).toBe('receipt');
 });
 
 test.each([
