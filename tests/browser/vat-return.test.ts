@@ -37,6 +37,19 @@ const open = (tab: string) => openTab(browser, tab);
 const rowOf = (page: Page, number: string) =>
   page.locator('.acc-sheet tbody tr', { has: page.getByText(number, { exact: true }) });
 
+test('a return that was filed tells of what came since, and leads to it', async () => {
+  const filed = { filed: true, filedAt: '2026-04-10', receiptNo: '' };
+  await browser.store({ [`quorvalen_filings_${OWN_RIN}`]: { 'vat10:2026-03': filed } });
+  await store([
+    ...VAT_MONTH.filter(({ isManual }) => !isManual),
+    ledgerDocument({ ...LATE, lateAt: Date.parse('2026-04-20') }),
+  ]);
+  const page = await open('vat10');
+  const since = page.getByText('مستندات وصلت أو اتلغت بعد تقديم الإقرار: 1');
+  await since.getByRole('button').click();
+  await expect.poll(() => page.locator('#acc-ledger-docs td.code').allTextContents()).toEqual(['S-20']);
+});
+
 test('what is corrected in the preview stands in the sheet, also after a reload, and no repaint takes what is typed', async () => {
   const page = await open('vat10');
   const row = rowOf(page, 'S-2');

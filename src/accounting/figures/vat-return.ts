@@ -1,3 +1,4 @@
+import { filingId } from '../../tax-engine/filings/filing-records';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
 import { computeVatForm10 } from '../../tax-engine/vat/vat-form10';
 import type { OpenBooks } from '../thread/open-books';
@@ -31,6 +32,8 @@ export function vatReturn(books: OpenBooks, { period, credit }: VatChoice) {
     sales,
     purchases: valid.length - sales,
     openTax: openTaxOf(valid),
+    afterFiling: documents.filter(({ filedBefore = [] }) => filedBefore.includes(filingId('vat10', period)))
+      .length,
   };
 }
 

@@ -3,6 +3,7 @@ import { facts } from '../../../shared/view/facts';
 import { ltr } from '../../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../../shared/view/render';
 import type { AnswerOf } from '../../thread/questions';
+import { showAllOf } from '../ledger/filters';
 import { exportButton } from '../parts/export-button';
 import { filingBar } from '../parts/filing-bar';
 import { money } from '../parts/money';
@@ -56,7 +57,20 @@ export function returnCard(
     ${portalFigures(vat, period)}
     <table class="acc-table acc-lines" id="acc-vat10-body"><tbody>${linesOf(vat)}</tbody></table>
     ${filingBar(work, 'acc-vat-filing-bar', 'vat10', period)}
+    ${vat.afterFiling ? changedSince(work, vat.afterFiling) : nothing}
   </section>`;
+}
+
+/** What was filed no longer is what stands here. */
+function changedSince(work: Work, documents: number): TemplateResult {
+  const review = () => {
+    showAllOf('after_filing');
+    work.openTab('ledger');
+  };
+  return html`<p class="cx-hint">
+    مستندات وصلت أو اتلغت بعد تقديم الإقرار: ${documents}، والأرقام هنا محسوبة بيها.
+    <button type="button" class="as-link" @click=${review}>راجعها</button>
+  </p>`;
 }
 
 function creditNote({ form, source, sourcePeriod, mayClaimRefund }: VatReturn, isQuarterly: boolean) {
