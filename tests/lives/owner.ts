@@ -258,7 +258,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const isHis = () =>
     buttons.has(COPY)
       ? !isReplaced(life, goods) && life.isHisTask(`copy of ${item.internal_id}`)
-      : life.isHisTask(item.id) && !goesFromElsewhere(life, item);
+      : !goesFromElsewhere(life, item) && life.isHisTask(item.id);
   const isDone = isSame || ((buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) && !isHis());
   const offered: [text: string, told: string, isMeant?: boolean][] = [
     [COPY, 'copies', isSame || !isDone],
