@@ -136,9 +136,19 @@ test('a device that its owner revokes is asked for nothing more', async () => {
   await office.locator('#qvn-open-remote-pill', { hasText: /^\s*الفلاشة عن بُعد\s*$/ }).waitFor();
 });
 
-test('a code that its owner takes back shows no more', async () => {
-  await owner.getByRole('button', { name: 'إنشاء كود إقران' }).click();
+test('a code that its owner takes back, or that has run out, shows no more', async () => {
+  await owner.clock.install();
+  const create = () => owner.getByRole('button', { name: 'إنشاء كود إقران' }).click();
   const code = owner.locator('#rt-pair-code-display');
+  await create();
+  await code.waitFor();
+  await owner.clock.fastForward(600_000);
+  await owner.getByText('كود الإقران انتهى').waitFor();
+  expect(await code.isVisible()).toBe(false);
+
+  await owner.locator('#rt-pairs-list').getByRole('button').click();
+  await owner.getByText('مفيش أجهزة مقترنة').waitFor();
+  await create();
   await code.waitFor();
   const waiting = owner.locator('#rt-pairs-list li', { hasText: 'بانتظار إدخال الكود' });
   await waiting.getByRole('button').click();

@@ -26,6 +26,9 @@ export interface RemoteState {
   sandbox: 'running' | SandboxResult | { failed: string } | null;
 }
 
+/** As long as the account server takes a code. */
+const CODE_MS = 10 * 60_000;
+
 /** What the view's buttons do. Each repaints from a fresh answer of the worker when it is through. */
 export class RemoteControl {
   state: RemoteState = {
@@ -100,6 +103,7 @@ export class RemoteControl {
         const text =
           '✓ كود الإقران جاهز (لمرة واحدة، وصالح 10 دقايق). اكتبه على جهازك التاني أو جهاز المحاسب.';
         this.change({ code, host: { text, tone: 'ok' } });
+        setTimeout(() => void this.endCode(code), CODE_MS);
       } else {
         const error = codeOf(answer);
         const logIn = `سجّل الدخول بحسابك أولاً لإنشاء كود الإقران السحابي المشفّر (${error}).`;
@@ -107,6 +111,13 @@ export class RemoteControl {
       }
       await this.refresh();
     });
+  }
+
+  private async endCode(code: string): Promise<void> {
+    // Another device may have come with it since.
+    await this.refresh();
+    if (this.state.code === code)
+      this.change({ code: '', host: { text: 'كود الإقران انتهى. اعمل كود جديد.', tone: 'bad' } });
   }
 
   /** Resolves true once the two devices are paired. */
