@@ -856,6 +856,22 @@ test('an invoice that came anew under another number is one, whatever happens to
   expect(items().filter(({ source }) => source === 'odoo')).toEqual([]);
 });
 
+test("a refund's note is asked about once its cancelled order came anew, less what it gave back", async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await judged(orderId(1), 'valid');
+  shop.giveBack(1, 57, next);
+  await ask('sync');
+  await cancelled(orderId(1));
+  shop.change(1, last, { number: 'W-1' });
+  await ask('sync');
+  expect(items().map(({ internal_id, status, recalled }) => [internal_id, status, recalled])).toEqual([
+    ['1', 'cancelled', undefined],
+    ['W-1', 'review', true],
+    ['W-1-101', 'review', true],
+  ]);
+});
+
 test('a deduction that an older version took for a charge is one, unless its owner has touched the invoice', async () => {
   const fee_lines = [{ name: 'كوبون', total: -10, total_tax: -1.4, taxes: [{ id: 1, total: '-1.4' }] }];
   for (const id of [1, 2]) shop.sell(id, day, { ...priced(100), total: '102.60', fee_lines });

@@ -13,7 +13,7 @@ import { cameTogether } from './item-identity';
 import { type KnownSales, knownSales, noteNumber, sameNumber } from './known-sales';
 import { isRecallable } from './recall';
 import { freshItem, isCopy, type LocalQueueItem, type SourceNews } from './records';
-import { isCreditedByOwner } from './references';
+import { isCreditedByOwner, recallNotes } from './references';
 import type { PutReply } from './replies';
 import { closedFences, freeNumber, isNumberTaken, isSameSale } from './shared-number';
 import { tellChange } from './source-change';
@@ -97,6 +97,8 @@ function leadOn(cancelled: LocalQueueItem, item: LocalQueueItem, items: Delivery
   delete cancelled.source_change;
   items.set(cancelled.id, cancelled);
   item.recalled = true;
+  // It may come to less by now what its source has given back.
+  recallNotes(items, cancelled);
 }
 
 /** One more change of the same invoice, which keeps its place in the table. */
