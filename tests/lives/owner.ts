@@ -79,8 +79,8 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   const isDoubtful = isNote && item.recalled;
   if (isDoubtful && life.isNewsToCome(goods)) return ['leaves for later', () => undefined];
   if (isDoubtful && declared <= pieces) return ['needs no more', () => control.reject([item.id])];
-  if (isNote && isRightWithNotesElsewhere(life, invoice))
-    return ['has given back at his other computer', () => control.reject([item.id])];
+  if (isNote && ((leftToGiveBack(life, invoice) ?? 1) <= 0 || isFollowedElsewhere(life, goods)))
+    return ['gives back at his other computer', () => control.reject([item.id])];
   return rejectSent();
 }
 
@@ -115,9 +115,11 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   const isGone = invoice.cancellable && !life.standing().some(({ uuid }) => uuid === invoice.cancellable);
   const takesCredit = Boolean(change) && buttons.has('إشعار دائن');
   if (change === null || isGone || !(cancellable || takesCredit)) return undefined;
+  const left = leftToGiveBack(life, invoice) ?? -change;
   // He sees to it at his other computer.
   if (
-    (change < 0 && isRightWithNotesElsewhere(life, invoice)) ||
+    (change < 0 && left <= 0) ||
+    isFollowedElsewhere(life, goods) ||
     !life.isHisTask(`change of ${goods}`, item.source_change?.total)
   )
     return ['knows of', () => control.seeChange(item.id)];
@@ -127,14 +129,16 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   if (computer.invoices().some(isRefused)) return ['sees first to the note on', () => undefined];
   const isLess = change < 0;
   if (takesCredit && (!cancellable || (isLess && next() < 0.5))) {
-    const credited = isLess ? -change : life.declaredPieces(goods) - toGo(life, notesOn(goods));
+    const credited = isLess
+      ? Math.min(-change, left)
+      : life.declaredPieces(goods) - toGo(life, notesOn(goods));
     // The row may be told, or see for itself what he has done.
     const [copiesAtOnce, tellsRow] = [next() < 0.5, next() < 0.5];
     const credit = async () => {
       await computer.credit(item, credited);
       // Its row tells by then what is left to copy.
-      const left = computer.invoices().find((one) => one.item.id === item.id);
-      if (!isLess && copiesAtOnce) await computer.copy(left?.item.source_change ? left.item : item);
+      const now = computer.invoices().find(isSame(invoice));
+      if (!isLess && copiesAtOnce) await computer.copy(now?.item.source_change ? now.item : item);
       if (isLess || (copiesAtOnce && tellsRow)) await control.seeChange(item.id);
     };
     return [`credits ${credited} of`, credit];
@@ -144,22 +148,34 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
 }
 
 /**
- * What he or his shop gives back at his other computer or on the portal's own page comes to what was taken back, also
- * without what this row offers to give back.
+ * How many pieces too many will be declared with what he or his shop gives back at his other computer or on the portal's
+ * own page, and without what this row offers to give back; undefined where nothing is given back there.
  */
-function isRightWithNotesElsewhere(life: Life, { goods, item }: Invoice): boolean {
-  const [here, everywhere] = [life.computer.invoices(), life.everywhere()];
-  const isSame = (one: Invoice) => (other: Invoice) => other.item.id === one.item.id;
-  const isElsewhere = (one: Invoice) =>
-    notesOn(goods)(one) && !GONE.includes(one.label.key) && !here.some(isSame(one));
-  if (!everywhere.some(isElsewhere) && !life.typedOnPortal(goods, 'c')) return false;
+function leftToGiveBack(life: Life, { goods, item }: Invoice): number | undefined {
+  const everywhere = life.everywhere();
+  const isElsewhere = (one: Invoice) => notesOn(goods)(one) && isOnlyElsewhere(life)(one);
+  if (!everywhere.some(isElsewhere) && !life.typedOnPortal(goods, 'c')) return undefined;
   const open = everywhere
     .filter((one) => one.goods === goods && one.item.id !== item.id)
     .filter(isToGo(life));
   const coming = open.filter((one, index) => open.findIndex(isSame(one)) === index);
   const sum = coming.reduce((pieces, one) => pieces + (one.isNote ? -one.pieces : one.pieces), 0);
-  return life.declaredPieces(goods) + sum <= life.accountant.piecesOf(goods);
+  return life.declaredPieces(goods) + sum - life.accountant.piecesOf(goods);
 }
+
+/** The row of what he wrote anew at his other computer tells there what becomes of the sale. */
+function isFollowedElsewhere(life: Life, goods: string): boolean {
+  const isCopy = ({ isNote, item, ...one }: Invoice) =>
+    one.goods === goods && !isNote && item.source === 'manual';
+  return life.everywhere().filter(isOnlyElsewhere(life)).some(isCopy);
+}
+
+function isOnlyElsewhere(life: Life): (one: Invoice) => boolean {
+  const here = life.computer.invoices();
+  return (one) => !GONE.includes(one.label.key) && !here.some(isSame(one));
+}
+
+const isSame = (one: Invoice) => (other: Invoice) => other.item.id === one.item.id;
 
 /** His computers give one number to different sales. */
 function isOf(
