@@ -849,6 +849,20 @@ test.each(['invoice', 'receipt'])(
   },
 );
 
+test.each([401, 404, 500])(
+  'an invoice that its system renumbered leaves also where the portal answers %i in place of its receipts',
+  async (status) => {
+    portal.gateway.override(/receipts\/recent/, { status, body: '' });
+    for (const internal_id of ['A-1', 'A-2']) {
+      const sale = { id: 'odoo:x:5', internal_id, source: 'odoo', recallable: true };
+      await first.queue.put({ ...sale, document: shopDocument(internal_id) });
+    }
+    await first.queue.approve('odoo:x:5');
+    await first.run();
+    expect([entered(), first.statuses()]).toEqual([['A-2 Mona'], ['valid']]);
+  },
+);
+
 test('a sale whose former number another one had, which this device sent and has forgotten since, goes unasked', async () => {
   const { records } = first.world.platform.storage.local;
   records[KEY_LOCAL_SETTINGS] = { pos: { device_serial: 'POS-1' } };

@@ -29,10 +29,13 @@ async function standsUnder({ findListed, ...run }: Lists, sale: ClaimedInvoice):
     );
     const others = new Set(ofOthers.map(({ record }) => record.uuid));
     const invoices = findListed ? (await findCopies({ ...run, findListed }, former)).copies : [];
+    const asked = findReceipts(run.tabId, former);
+    // Whoever has no receipts may never get their list, and no invoice waits for it.
+    const receipts = await (findListed ? asked.catch(ignoreStop) : asked);
     // A cancelled one has left the sale to its new number.
     const isSale = ({ status, uuid }: Pick<PortalDocInfo, 'status' | 'uuid'>) =>
       ['valid', 'submitted'].includes(status.toLowerCase()) && !others.has(uuid);
-    if ([...invoices, ...(await findReceipts(run.tabId, former))].some(isSale)) return internal_id;
+    if ([...invoices, ...(receipts ?? [])].some(isSale)) return internal_id;
   }
   return '';
 }
