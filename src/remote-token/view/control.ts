@@ -84,10 +84,10 @@ export class RemoteControl {
 
   revoke(pair_id: string): Promise<void> {
     return this.during(pair_id, async () => {
-      const pair = this.state.status?.pairs.find((one) => one.pair_id === pair_id);
+      const waiting = waitingIn(this.state.status);
       const answer = await ask('pair_revoke', { pair_id });
-      // The code that shows may be the one that has just ended.
-      if (pair?.state === 'waiting_client') this.change({ code: '', host: null });
+      // Of two the other may be the one whose code shows.
+      if (waiting.length === 1 && waiting[0] === pair_id) this.change({ code: '', host: null });
       await this.refresh();
       if (answer?.ok) announce('اتلغت صلاحية الجهاز.');
       else announce('الجهاز ده مابقاش يقدر يوقّع من هنا، بس السيرفر لسه ماعرفش. اضغط إلغاء تاني.', 'bad');
@@ -166,12 +166,16 @@ export class RemoteControl {
   }
 }
 
+/** Those whose codes no device has typed yet. */
+function waitingIn(status: RtStatus | null): string[] {
+  const waiting = status?.pairs.filter(({ state }) => state === 'waiting_client') ?? [];
+  return waiting.map(({ pair_id }) => pair_id);
+}
+
 /** The name of a device that has typed its code since; the code is used up. */
 function newcomer(before: RtStatus | null, { pairs }: RtStatus): string {
-  const waited = before?.pairs
-    .filter(({ state }) => state === 'waiting_client')
-    .map(({ pair_id }) => pair_id);
-  const come = pairs.find(({ pair_id, state }) => state === 'active' && waited?.includes(pair_id));
+  const waited = waitingIn(before);
+  const come = pairs.find(({ pair_id, state }) => state === 'active' && waited.includes(pair_id));
   return come?.client_label ?? '';
 }
 
