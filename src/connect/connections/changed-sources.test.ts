@@ -731,24 +731,29 @@ test.each([
   },
 );
 
-test('a rejected credit note of a system that takes it off no invoice is back with the copy of its cancelled one', async () => {
-  post(2);
-  await ask('sync');
-  await judged(moveId(2), 'valid');
-  const refund = { move_type: 'out_refund', reversed_entry_id: [2, 'INV/2026/2'] };
-  odoo.post(3, '2026-12-03 10:00:00', coded, refund);
-  await ask('sync');
-  await deviceQueueInUse()!.reportCancelled({ id: moveId(2), uuid: '' }, 'wrong buyer');
-  await decide('reject', moveId(3));
-  await ask('sync');
-  const id = await copy(moveId(2), 'منى السيد');
-  await judged(id, 'valid');
-  const referred = Object.values(held(moveId(3)).referred!);
-  expect([held(moveId(3)), referred]).toMatchObject([
-    { status: 'review', problems: [] },
-    [{ uuid: `UUID-${id}` }],
-  ]);
-});
+test.each(['is copied', 'comes anew under another number'])(
+  'a rejected credit note of a system that takes it off no invoice is back once its cancelled one %s',
+  async (way) => {
+    post(2);
+    await ask('sync');
+    await judged(moveId(2), 'valid');
+    const refund = { move_type: 'out_refund', reversed_entry_id: [2, 'INV/2026/2'] };
+    odoo.post(3, '2026-12-03 10:00:00', coded, refund);
+    await ask('sync');
+    await deviceQueueInUse()!.reportCancelled({ id: moveId(2), uuid: '' }, 'wrong buyer');
+    await decide('reject', moveId(3));
+    if (way !== 'is copied') repost(2, last, 100, { name: 'INV/2026/9' });
+    await ask('sync');
+    const anew = items().find(({ internal_id }) => internal_id === 'INV/2026/9')?.id;
+    const id = anew ?? (await copy(moveId(2), 'منى السيد'));
+    await judged(id, 'valid');
+    const referred = Object.values(held(moveId(3)).referred!);
+    expect([held(moveId(3)), referred]).toMatchObject([
+      { status: 'review', problems: [] },
+      [{ uuid: `UUID-${id}` }],
+    ]);
+  },
+);
 
 test('a credit note finds its invoice, also where its system calls that otherwise by now', async () => {
   shop.sell(1, day, priced(100));

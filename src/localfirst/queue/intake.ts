@@ -97,8 +97,8 @@ function leadOn(cancelled: LocalQueueItem, item: LocalQueueItem, items: Delivery
   delete cancelled.source_change;
   items.set(cancelled.id, cancelled);
   item.recalled = true;
-  // It may come to less by now what its source has given back.
-  recallNotes(items, cancelled);
+  // A shop's order is less by now what was given back of it; other systems leave that to the notes.
+  recallNotes(items, cancelled, cancelled.source !== 'woo');
 }
 
 /** One more change of the same invoice, which keeps its place in the table. */
