@@ -57,14 +57,16 @@ export function returnCard(
     ${portalFigures(vat, period)}
     <table class="acc-table acc-lines" id="acc-vat10-body"><tbody>${linesOf(vat)}</tbody></table>
     ${filingBar(work, 'acc-vat-filing-bar', 'vat10', period)}
-    ${vat.afterFiling ? changedSince(work, vat.afterFiling) : nothing}
+    ${vat.afterFiling ? changedSince(work, period, vat.afterFiling) : nothing}
   </section>`;
 }
 
 /** What was filed no longer is what stands here. */
-function changedSince(work: Work, documents: number): TemplateResult {
+function changedSince(work: Work, period: string, documents: number): TemplateResult {
   const review = () => {
     showAllOf('after_filing');
+    // The other tabs may show another period than that of the return.
+    work.choosePeriod(`${period.includes('Q') ? 'vatq' : 'vatm'}:${period}`);
     work.openTab('ledger');
   };
   return html`<p class="cx-hint">
