@@ -245,11 +245,20 @@ test('rows become invoices with the amounts that they show, and the same file sa
   expect(queued()).toHaveLength(2);
 });
 
-test('a file that goes back to what it said first says so, where its owner has corrected the invoice meanwhile', async () => {
-  const statusOf = async (price: number) => {
-    const file = `${HEAD}A-1,2026-12-02,منى,,SUN-OIL-1L,Sun oil,1,${price},14,,EGP`;
-    return (await upload(file)).invoices[0]?.status;
+const rowFor = (price: number) => `${HEAD}A-1,2026-12-02,منى,,SUN-OIL-1L,Sun oil,1,${price},14,,EGP`;
+
+test('a cancelled invoice is offered to be copied as its file has it now, also where that is back at the first', async () => {
+  await upload(rowFor(100));
+  await ensureLocalAdapterForAccount(ACCOUNT).updateAll((item) => ({ ...item, status: 'cancelled' }));
+  const offered = async (price: number) => {
+    await upload(rowFor(price));
+    return queued()[0]?.source_change?.total;
   };
+  expect([await offered(200), await offered(100)]).toEqual([228, undefined]);
+});
+
+test('a file that goes back to what it said first says so, where its owner has corrected the invoice meanwhile', async () => {
+  const statusOf = async (price: number) => (await upload(rowFor(price))).invoices[0]?.status;
   await statusOf(100);
   expect([await statusOf(120), await statusOf(100)]).toEqual(['changed', 'already_exists']);
   await statusOf(120);

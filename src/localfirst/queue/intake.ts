@@ -226,7 +226,11 @@ function newsOf(item: LocalQueueItem, delivery: Delivery): SourceNews | undefine
   };
   const isOther = item.content_hash !== fresh.content_hash && item.source === fresh.source;
   delete item.source_document;
-  if (!isOther) return news;
+  if (!isOther) {
+    // A file that names no totals is back at what was cancelled.
+    if (!news && item.source_change?.content) delete item.source_change;
+    return news;
+  }
   if (raw.formerly_read === true || isFormerHash(item.content_hash, raw)) {
     item.content_hash = fresh.content_hash;
     return news;
