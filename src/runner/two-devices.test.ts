@@ -950,3 +950,26 @@ test.each([
     expect(second.lost()).toHaveLength(status === 'attention' ? 1 : 0);
   },
 );
+
+test("an invoice that can't be told from another device's lost one is asked about, and keeps no other back", async () => {
+  for (const [index, { queue }] of [first, second].entries()) {
+    const sale = { internal_id: '5', source: 'excel', document: shopDocument('5') };
+    await queue.put({ ...sale, id: `excel:${index}:5` });
+    await queue.approve(`excel:${index}:5`);
+  }
+  await approve(second, 'A-1');
+  const restore = portal.gateway.override(/documentsubmissions/, (_request, own) => {
+    own();
+    return { status: 502 };
+  });
+  await first.run();
+  restore();
+  await second.restore(first.world.platform.storage.local.records);
+  portal.gateway.override(/\/raw$/, { status: 500 });
+  waitForList();
+  await second.run();
+  expect([entered(), second.statuses()]).toEqual([
+    ['5 Mona', 'A-1 Mona'],
+    ['attention', 'valid'],
+  ]);
+});

@@ -7,6 +7,7 @@ import { fieldsOf } from '../../shared/records';
 import { rightTime } from '../../shared/right-time';
 import type { OneTimeCall } from '../../submissions/records';
 import { RUN_TEXT } from '../../submissions/run-text';
+import { ignoreStop } from '../../submissions/stop';
 import { changeSubmissions, type Submission } from '../../submissions/submitted';
 import { findCopies, findEverywhere, findInRecent, liveCopy } from '../portal/copies';
 import { LIST_LAG_MS, newestListed } from '../portal/recent-documents';
@@ -35,14 +36,16 @@ export async function resolveUnresolved(run: RunContext, unresolved: Work['unres
   const isMissed = unresolved.some(({ submission }) => submission.record.missedAt);
   const newest = isMissed ? await newestListed(run.tabId) : 0;
   for (const { submission, item } of unresolved.filter((one) => !settled.includes(one.submission))) {
-    if (isOpenElsewhere(submission, item) && (await isOtherSale(run, item))) continue;
     const isLate = !isRecent(submission.record.at, UNKNOWN_GRACE_MS);
     const copy = isLate
       ? await findEverywhere(run, submission, fieldsOf(item.document).dateTimeIssued)
       : await findInRecent(run, submission);
-    if (copy?.uuid) await settle(run, submission, item, copy);
+    // Where the portal doesn't tell now what the other one sells, this one alone waits, or its owner looks.
+    const isOther = isOpenElsewhere(submission, item) && (await isOtherSale(run, item).catch(ignoreStop));
+    if (isOther) continue;
+    if (copy?.uuid && isOther === false) await settle(run, submission, item, copy);
     // Neither owner nor run can find a document in a list that lags: it would be entered a second time.
-    else if (submission.record.missedAt) {
+    else if (submission.record.missedAt && !copy) {
       if (isSureToBeListed(submission, newest)) await enterAgain(run.queue, [submission]);
     } else if (isLate) await leaveToOwner(run, submission, item);
   }
