@@ -60,6 +60,12 @@ test.each([
     );
 });
 
+test('one that was refused here is valid if the portal had it from the other device', async () => {
+  const refused = invoice('rejected', 57, { error_text: 'NUMBER_TAKEN' });
+  expect(await restored(invoice('valid', 114, { uuid: 'U-1' }), refused, false)).toEqual(['114 valid']);
+  expect(await restored(refused, invoice('valid', 114, { uuid: 'U-1' }), false)).toEqual(['114 valid']);
+});
+
 test('the same sale under another id comes back once', async () => {
   const there = invoice('approved', 57, { id: 'odoo-moved:1001' });
   expect(await restored(there, invoice('review', 57), false)).toEqual(['57 review']);
