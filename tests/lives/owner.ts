@@ -152,7 +152,10 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
  * own page, and without what this row offers to give back; undefined where nothing is given back there.
  */
 function leftToGiveBack(life: Life, { goods, item }: Invoice): number | undefined {
-  const everywhere = life.everywhere();
+  // What his shop gives back of a sale that he wrote anew here he leaves to this computer.
+  const isLeftToCopy = (one: Invoice) =>
+    item.source === 'manual' && one.isNote && one.item.source !== 'manual' && one.label.key === 'new';
+  const everywhere = life.everywhere().filter((one) => !isLeftToCopy(one));
   const isElsewhere = (one: Invoice) => notesOn(goods)(one) && isOnlyElsewhere(life)(one);
   if (!everywhere.some(isElsewhere) && !life.typedOnPortal(goods, 'c')) return undefined;
   const open = everywhere
