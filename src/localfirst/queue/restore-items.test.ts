@@ -66,6 +66,12 @@ test('one that was refused here is valid if the portal had it from the other dev
   expect(await restored(refused, invoice('valid', 114, { uuid: 'U-1' }), false)).toEqual(['114 valid']);
 });
 
+test('an e-receipt that an older version took for valid stays refused once the portal has found it invalid', async () => {
+  const sent = { doc_kind: 'receipt', uuid: 'U-1' };
+  const refused = invoice('rejected', 57, { ...sent, error_text: 'Invalid' });
+  expect(await restored(invoice('valid', 57, sent), refused, false)).toEqual(['57 rejected']);
+});
+
 test('the same sale under another id comes back once', async () => {
   const there = invoice('approved', 57, { id: 'odoo-moved:1001' });
   expect(await restored(there, invoice('review', 57), false)).toEqual(['57 review']);

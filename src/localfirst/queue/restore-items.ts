@@ -105,7 +105,7 @@ function hasOtherTotal({ document }: LocalQueueItem, held: LocalQueueItem | unde
 
 function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
   // The portal had it from the other device already, or took it there once it was mended.
-  if (wasRefused(held) && item.status === 'valid') return true;
+  if (wasRefused(held) && item.status === 'valid' && item.uuid !== held.uuid) return true;
   // Its fence may be closed, and only the claim opens it again: an e-receipt keeps its status meanwhile.
   return isOpen(held) && !held.claim_token && !wasEntered(held) && held.attempt <= item.attempt;
 }
