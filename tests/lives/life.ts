@@ -253,8 +253,14 @@ export class Life {
   }
 
   takeBackOnPortal(paper: SentDocument, sale: Sale): void {
-    if (this.portal.sent.isCancellable(paper) && !this.isNoted(paper.uuid)) paper.status = 'Cancelled';
-    else this.typeOnPortal(sale, `${paper.internalId}-C`, paper.buyer, paper.uuid);
+    if (this.portal.sent.isCancellable(paper) && !this.isNoted(paper.uuid)) {
+      paper.status = 'Cancelled';
+      return;
+    }
+    this.typeOnPortal(sale, `${paper.internalId}-C`, paper.buyer, paper.uuid);
+    // The invoice stays there under its number, which the sale can't have any more.
+    const order = this.orders.find(({ sale: { goods } }) => goods === sale.goods);
+    if (order) this.shop.change(order.id, this.now, { number: `${paper.internalId}-2` });
   }
 
   /** The portal's id of an invoice that its owner can still cancel there, and has given nothing back of; else empty. */

@@ -51,9 +51,7 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
     const sent = invoice.buttons.has('رفض') && rejectSent();
     if (sent) return sent;
     // An attempt that the portal refused may be an older one.
-    const copy = life
-      .listed()
-      .find(({ internalId, status }) => internalId === item.internal_id && status !== 'Invalid');
+    const copy = life.listed().find((paper) => isOf(paper, invoice) && paper.status !== 'Invalid');
     const told = copy ? 'finds on the portal' : 'misses on the portal';
     return [told, () => control.settle(item.id, copy !== undefined, copy?.uuid)];
   }
