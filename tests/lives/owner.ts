@@ -100,6 +100,7 @@ function isWrongOnPortal(life: Life, { goods, label, item }: Invoice, paper: Sen
     declared > 0 &&
     declared !== life.accountant.piecesOf(goods) &&
     !open.some(notesOn(goods)) &&
+    !isFollowedElsewhere(life, goods) &&
     !life.isNewsToCome(goods)
   );
 }
