@@ -1,0 +1,82 @@
+import type { SentDocument } from '../world/tax-portal/gateway/sent-documents';
+import type { Invoice } from './computer';
+import type { Life } from './life';
+
+/** What the owner keeps in mind of his sales, beyond the row before him. */
+
+/** Nothing more is to be done about these. */
+export const GONE: readonly string[] = ['cancelled', 'rejected'];
+export const SETTLED: readonly string[] = ['valid', ...GONE];
+
+/** His computers give one number to different sales. */
+export function isOf(
+  { internalId, document }: SentDocument,
+  { item, goods }: Pick<Invoice, 'item' | 'goods'>,
+): boolean {
+  return internalId === item.internal_id && document.includes(`"${goods}"`);
+}
+
+/** That the portal has yet to get: a row may not know yet that its document is there. */
+export function isToGo(life: Life): (one: Invoice) => boolean {
+  const there = life.standing();
+  return (one) => !SETTLED.includes(one.label.key) && !there.some((paper) => isOf(paper, one));
+}
+
+/** In pieces, what he has of these at this computer that the portal has yet to get. */
+export function toGo(life: Life, isMeant: (one: Invoice) => boolean): number {
+  const open = life.computer.invoices().filter(isToGo(life)).filter(isMeant);
+  return open.reduce((sum, { pieces }) => sum + pieces, 0);
+}
+
+export const notesOn = (goods: string) => (one: Invoice) => one.isNote && one.goods === goods;
+
+/** What he gives back in full before he writes it anew isn't what he wrote anew. */
+export function isOnPortal(life: Life, goods: string): boolean {
+  const isOwnNote = (one: Invoice) => notesOn(goods)(one) && one.item.source === 'manual';
+  return life.declaredPieces(goods) > toGo(life, isOwnNote);
+}
+
+/** It counts on the portal, or is on its way there. */
+export function isReplaced(life: Life, goods: string): boolean {
+  const open = life.everywhere().filter(isToGo(life));
+  return isOnPortal(life, goods) || open.some((one) => one.goods === goods && !one.isNote);
+}
+
+/**
+ * How many pieces too many will be declared with what he or his shop gives back at his other computer or on the portal's
+ * own page, and without what this row offers to give back; undefined where nothing is given back there.
+ */
+export function leftToGiveBack(life: Life, { goods, item }: Invoice): number | undefined {
+  // What his shop gives back of a sale that he wrote anew here he leaves to this computer.
+  const isLeftToCopy = (one: Invoice) =>
+    item.source === 'manual' && one.isNote && one.item.source !== 'manual' && one.label.key === 'new';
+  const everywhere = life.everywhere().filter((one) => !isLeftToCopy(one));
+  const isElsewhere = (one: Invoice) => notesOn(goods)(one) && isOnlyElsewhere(life)(one);
+  if (!everywhere.some(isElsewhere) && !life.typedOnPortal(goods, 'c')) return undefined;
+  const open = everywhere
+    .filter((one) => one.goods === goods && one.item.id !== item.id)
+    .filter(isToGo(life));
+  const coming = open.filter((one, index) => open.findIndex(isSame(one)) === index);
+  const sum = coming.reduce((pieces, one) => pieces + (one.isNote ? -one.pieces : one.pieces), 0);
+  return life.declaredPieces(goods) + sum - life.accountant.piecesOf(goods);
+}
+
+/** The row of what he wrote anew at his other computer tells there what becomes of the sale. */
+export function isFollowedElsewhere(life: Life, goods: string): boolean {
+  const isCopy = ({ isNote, item, ...one }: Invoice) =>
+    one.goods === goods && !isNote && item.source === 'manual';
+  return life.everywhere().filter(isOnlyElsewhere(life)).some(isCopy);
+}
+
+function isOnlyElsewhere(life: Life): (one: Invoice) => boolean {
+  const here = life.computer.invoices();
+  return (one) => !GONE.includes(one.label.key) && !here.some(isSame(one));
+}
+
+export const isSame = (one: Invoice) => (other: Invoice) => other.item.id === one.item.id;
+
+/** He has approved it at his other computer. */
+export function goesFromElsewhere(life: Life, { id }: Invoice['item']): boolean {
+  const isGoing = ({ label }: Invoice) => !['new', 'problem', ...GONE].includes(label.key);
+  return life.everywhere().some((one) => one.item.id === id && isGoing(one));
+}
