@@ -992,11 +992,13 @@ test('an approval holds for the two totals that its owner saw, and for no later 
 });
 
 test('what its owner had corrected before he sent it is no news once its system says the same', async () => {
-  shop.sell(1, day, priced(150));
+  for (const id of [1, 2]) shop.sell(id, day, priced(150));
   await ask('sync');
   const lines = [{ line: 0, unitPrice: 100 }];
-  await editInvoice(ACCOUNT, orderId(1), { lines, kept_total: { total: 114, source: 171 } });
-  await judged(orderId(1), 'valid');
+  for (const id of [1, 2]) {
+    await editInvoice(ACCOUNT, orderId(id), { lines, kept_total: { total: 114, source: 171 } });
+    await judged(orderId(id), 'valid');
+  }
   const told = async (net: number, at: string) => {
     shop.change(1, at, priced(net));
     await ask('sync');
@@ -1005,6 +1007,10 @@ test('what its owner had corrected before he sent it is no news once its system 
   expect(await told(200, next)).toMatchObject({ before: 171, total: 228 });
   expect(await told(100, last)).toBeUndefined();
   expect(await told(50, '2026-12-05T10:00:00')).toMatchObject({ before: 114, total: 57 });
+  // Of a sale that was called off only what he sent is given back.
+  shop.change(2, '2026-12-06T10:00:00', { status: 'cancelled' });
+  await ask('sync');
+  expect(rowOf(orderId(2))?.source_change).toMatchObject({ before: 114, total: 0 });
 });
 
 test('a credit note on a refused invoice is not taken off it, too', async () => {

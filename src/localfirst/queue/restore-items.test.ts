@@ -60,8 +60,11 @@ test.each([
     );
 });
 
-test('one that was refused here is valid if the portal had it from the other device', async () => {
-  const refused = invoice('rejected', 57, { error_text: 'NUMBER_TAKEN' });
+test.each([
+  ['refused', { error_text: 'NUMBER_TAKEN' }],
+  ['rejected', {}],
+])('one that was %s here is valid if the portal had it from the other device', async (_, more) => {
+  const refused = invoice('rejected', 57, more);
   expect(await restored(invoice('valid', 114, { uuid: 'U-1' }), refused, false)).toEqual(['114 valid']);
   expect(await restored(refused, invoice('valid', 114, { uuid: 'U-1' }), false)).toEqual(['114 valid']);
 });
@@ -115,9 +118,11 @@ test.each([
 test.each([
   ['57 review', 57],
   ['57 approved', 114],
-])("a refund's note is %s where its invoice came to 114 there, and to %i here", async (expected, total) => {
+])("a refund's note is %s where its source gave 114 there, and %i here", async (expected, total) => {
   const note = invoice('approved', 57, { id: 'odoo:1002', internal_id: '1002', original_id: 'odoo:1001' });
-  const [, back] = await restored(invoice('approved', 114), invoice('review', total), false, note);
+  const sold = (status: string, total: number) =>
+    invoice(status, 114, { source_total: { total, currency: 'EGP' } });
+  const [, back] = await restored(sold('approved', 114), sold('review', total), false, note);
   expect(back).toBe(expected);
 });
 

@@ -71,7 +71,7 @@ function restoreOf(
         ...(held ? withNews(item, held, notes.get(item.id)) : item),
         // Its owner hasn't allowed it to be approved by itself, whatever he has allowed here since.
         ...(hasGoneOn && isNew && { is_restored: true as const }),
-        // From the invoice that stands here its owner may have taken off already what this note gives back.
+        // What this note gives back may be off the invoice that stands here already.
         ...(hasGoneOn && !held && isOpen(item) && withOtherTotal.has(item.original_id ?? '') && RECALLED),
         claim_token: '',
         ver,
@@ -99,13 +99,13 @@ const RECALLED = { status: 'review', recalled: true } as const;
 
 const isOpen = ({ status }: LocalQueueItem) => status === 'review' || status === 'approved';
 
-function hasOtherTotal({ document }: LocalQueueItem, held: LocalQueueItem | undefined): boolean {
-  return held !== undefined && totalIn('EGP', held.document) !== totalIn('EGP', document);
+function hasOtherTotal({ source_total }: LocalQueueItem, held: LocalQueueItem | undefined): boolean {
+  return held !== undefined && held.source_total?.total !== source_total?.total;
 }
 
 function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
   // The portal had it from the other device already, or took it there once it was mended.
-  if (wasRefused(held) && item.status === 'valid' && item.uuid !== held.uuid) return true;
+  if (held.status === 'rejected' && item.status === 'valid' && item.uuid !== held.uuid) return true;
   // Its fence may be closed, and only the claim opens it again: an e-receipt keeps its status meanwhile.
   return isOpen(held) && !held.claim_token && !wasEntered(held) && held.attempt <= item.attempt;
 }

@@ -1,5 +1,6 @@
 import { sumsOfTaxes } from '../../documents/line-taxes';
 import type { TaxDocument } from '../../documents/tax-document';
+import { totalIn } from '../../documents/total-problem';
 import { externalCodeOf, itemCodeOf, lacksCode, linesOf } from '../../item-codes/line-codes';
 import type { QueueItem, QueueStatus, SourceChange } from '../../queue/records';
 import { type Fields, fieldsOf, figureOf, listOf } from '../../shared/records';
@@ -7,7 +8,7 @@ import { asText, oneLine } from '../../shared/text';
 import { r5 } from '../../tax-engine/cents';
 import { otherCharges } from '../../tax-engine/other-charges';
 import { type LocalQueueItem, wasRefused } from './records';
-import { hasNewsOfSource, totalBefore } from './source-change';
+import { hasEnded, hasNewsOfSource, totalBefore } from './source-change';
 
 interface LocalRow extends QueueItem {
   warnings: readonly string[];
@@ -69,7 +70,10 @@ function changeOf(item: LocalQueueItem): SourceChange | undefined {
   const { total, currency, isCancelled, content } = source_change;
   const present = content?.document ?? (item.awaits_copy && item.source_document);
   const document = present as Partial<TaxDocument> | undefined;
-  const { total: before } = totalBefore(item, source_change);
+  const { total: said } = totalBefore(item, source_change);
+  // Its owner may have taken off already what was given back last.
+  const own = hasEnded(source_change) ? totalIn(currency, item.document) : null;
+  const before = Math.min(said, own ?? said);
   return { before, total, currency, ...(isCancelled && { isCancelled }), ...(document && { document }) };
 }
 
