@@ -75,6 +75,11 @@ test('an e-receipt that an older version took for valid stays refused once the p
   expect(await restored(invoice('valid', 57, sent), refused, false)).toEqual(['57 rejected']);
 });
 
+test('a refused one comes back also where another sale has its number here', async () => {
+  const refused = invoice('rejected', 114, { id: 'quick:1', error_text: 'Invalid' });
+  expect(await restored(refused, invoice('approved', 57), false)).toEqual(['57 approved', '114 rejected']);
+});
+
 test('the same sale under another id comes back once', async () => {
   const there = invoice('approved', 57, { id: 'odoo-moved:1001' });
   expect(await restored(there, invoice('review', 57), false)).toEqual(['57 review']);

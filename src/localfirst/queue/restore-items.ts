@@ -61,7 +61,8 @@ function restoreOf(
         continue;
       const isTaken = isNumberTaken(alike);
       // The records of submissions tell of one that has left, and the run tells the other sale.
-      if (alike.some((other) => isSameSale(other, item)) || (isTaken && hasLeft(item))) continue;
+      const isGone = hasLeft(item) && !wasRefused(item);
+      if (alike.some((other) => isSameSale(other, item)) || (isTaken && isGone)) continue;
       // Its encrypted copy has a version already. The claim is that of the device which made the snapshot.
       const ver = Math.max(item.ver, held?.ver ?? 0);
       const other_fence = item.other_fence && { ...item.other_fence, claim_token: '' };
