@@ -77,6 +77,11 @@ export const isSame = (one: Invoice) => (other: Invoice) => other.item.id === on
 
 /** He has approved it at his other computer. */
 export function goesFromElsewhere(life: Life, { id }: Invoice['item']): boolean {
-  const isGoing = ({ label }: Invoice) => !['new', 'problem', ...GONE].includes(label.key);
+  const there = life.standing();
+  // Its row may not know yet that he has cancelled it on the portal's own page.
+  const isGoing = (one: Invoice) =>
+    one.label.key === 'valid'
+      ? there.some((paper) => isOf(paper, one))
+      : !['new', 'problem', ...GONE].includes(one.label.key);
   return life.everywhere().some((one) => one.item.id === id && isGoing(one));
 }

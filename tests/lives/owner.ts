@@ -18,6 +18,7 @@ import {
 } from './memory';
 
 const COPY = 'انسخها كجديدة';
+const MEND = 'صلّحها';
 const COPY_RENUMBERED = 'انسخها برقم جديد';
 
 /**
@@ -85,8 +86,11 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   if (label.key !== 'new') return undefined;
   // The copy of its invoice may have left out what it gives back: he sees it once all that his shop did is here.
   const isDoubtful = isNote && item.recalled;
-  if (isDoubtful && life.isNewsToCome(goods)) return ['leaves for later', () => undefined];
-  if (isDoubtful && declared <= pieces) return ['needs no more', () => control.reject([item.id])];
+  const invoices = life.computer.invoices().filter((one) => one.goods === goods && !one.isNote);
+  if (isDoubtful && (life.isNewsToCome(goods) || invoices.some((one) => one.buttons.has(MEND))))
+    return ['leaves for later', () => undefined];
+  const isEnough = declared + toGo(life, (one) => invoices.some(isSame(one))) <= pieces;
+  if (isDoubtful && isEnough) return ['needs no more', () => control.reject([item.id])];
   if (isNote && ((leftToGiveBack(life, invoice) ?? 1) <= 0 || isFollowedElsewhere(life, goods)))
     return ['gives back at his other computer', () => control.reject([item.id])];
   return rejectSent();
@@ -205,7 +209,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
   // First he writes its invoice anew: the refund is for that one, too.
   if (isNote && item.source !== 'manual' && isCopyOffered(life, goods)) return undefined;
-  if (buttons.has('صلّحها') && pieces && !isNote)
+  if (buttons.has(MEND) && pieces && !isNote)
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
   life.tries.set(item.id, tries + Number(buttons.has('جرّب تاني')));
@@ -227,7 +231,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     [COPY_RENUMBERED, 'copies under a new number', !givesUp],
     ['ارفضها', 'rejects'],
     ['جرّب تاني', 'tries again', !givesUp],
-    ['رفض', 'rejects', buttons.has('صلّحها') || givesUp],
+    ['رفض', 'rejects', buttons.has(MEND) || givesUp],
     ['تمام، شفتها', 'has seen', SETTLED.includes(label.key)],
   ];
   const [text, told] = offered.find(([name, , isMeant = true]) => isMeant && buttons.has(name)) ?? [];
