@@ -69,8 +69,9 @@ export function isFollowedElsewhere(life: Life, goods: string): boolean {
 }
 
 function isOnlyElsewhere(life: Life): (one: Invoice) => boolean {
-  const here = life.computer.invoices();
-  return (one) => !GONE.includes(one.label.key) && !here.some(isSame(one));
+  const isOpen = ({ label }: Invoice) => !GONE.includes(label.key);
+  const here = life.computer.invoices().filter(isOpen);
+  return (one) => isOpen(one) && !here.some(isSame(one));
 }
 
 export const isSame = (one: Invoice) => (other: Invoice) => other.item.id === one.item.id;
