@@ -51,7 +51,11 @@ export function leftToGiveBack(life: Life, { goods, item }: Invoice): number | u
   const isLeftToCopy = (one: Invoice) =>
     item.source === 'manual' && one.isNote && one.item.source !== 'manual' && one.label.key === 'new';
   const everywhere = life.everywhere().filter((one) => !isLeftToCopy(one));
-  const isElsewhere = (one: Invoice) => notesOn(goods)(one) && isOnlyElsewhere(life)(one);
+  // He may have given one up here that went through there.
+  const givenUp = life.computer.invoices().filter(({ label }) => label.key === 'rejected');
+  const isElsewhere = (one: Invoice) =>
+    notesOn(goods)(one) &&
+    (isOnlyElsewhere(life)(one) || (one.label.key === 'valid' && givenUp.some(isSame(one))));
   if (!everywhere.some(isElsewhere) && !life.typedOnPortal(goods, 'c')) return undefined;
   const open = everywhere
     .filter((one) => one.goods === goods && one.item.id !== item.id)
@@ -69,8 +73,8 @@ export function isFollowedElsewhere(life: Life, goods: string): boolean {
 }
 
 function isOnlyElsewhere(life: Life): (one: Invoice) => boolean {
+  const here = life.computer.invoices();
   const isOpen = ({ label }: Invoice) => !GONE.includes(label.key);
-  const here = life.computer.invoices().filter(isOpen);
   return (one) => isOpen(one) && !here.some(isSame(one));
 }
 
