@@ -64,9 +64,14 @@ test.each([
   ['refused', { error_text: 'NUMBER_TAKEN' }],
   ['rejected', {}],
 ])('one that was %s here is valid if the portal had it from the other device', async (_, more) => {
-  const refused = invoice('rejected', 57, more);
-  expect(await restored(invoice('valid', 114, { uuid: 'U-1' }), refused, false)).toEqual(['114 valid']);
-  expect(await restored(refused, invoice('valid', 114, { uuid: 'U-1' }), false)).toEqual(['114 valid']);
+  const given = (total: number) => ({ source_total: { total, currency: 'EGP' } });
+  const refused = invoice('rejected', 57, { ...given(57), ...more });
+  const valid = invoice('valid', 114, { ...given(114), uuid: 'U-1' });
+  expect(await restored(valid, refused, false)).toEqual(['114 valid']);
+  // What its source said before that is no news.
+  const items = platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, LocalQueueItem>;
+  expect(items['odoo:1001']!.source_change).toBeUndefined();
+  expect(await restored(refused, valid, false)).toEqual(['114 valid']);
 });
 
 test('an e-receipt that an older version took for valid stays refused once the portal has found it invalid', async () => {

@@ -69,7 +69,8 @@ function restoreOf(
       const isHeld = isTaken && !isGivenUp(item);
       const isNew = isHeld || item.status === 'review';
       queue.items.set(item.id, {
-        ...(held ? withNews(item, held, notes.get(item.id)) : item),
+        // Of a rejected one its source has told nothing since.
+        ...(held && held.status !== 'rejected' ? withNews(item, held, notes.get(item.id)) : item),
         // Its owner hasn't allowed it to be approved by itself, whatever he has allowed here since.
         ...(hasGoneOn && isNew && { is_restored: true as const }),
         // What this note gives back may be off the invoice that stands here already.
