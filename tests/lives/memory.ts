@@ -80,13 +80,19 @@ function isOnlyElsewhere(life: Life): (one: Invoice) => boolean {
 
 export const isSame = (one: Invoice) => (other: Invoice) => other.item.id === one.item.id;
 
-/** He has approved it at his other computer. */
-export function goesFromElsewhere(life: Life, { id }: Invoice['item']): boolean {
+/** He has approved it at his other computer, where it may have a number that its shop has changed since. */
+export function goesFromElsewhere(
+  life: Life,
+  { id }: Invoice['item'],
+  isNumber: (number?: string) => boolean = () => true,
+): boolean {
   const there = life.standing();
   // Its row may not know yet that he has cancelled it on the portal's own page.
   const isGoing = (one: Invoice) =>
     one.label.key === 'valid'
       ? there.some((paper) => isOf(paper, one))
       : !['new', 'problem', ...GONE].includes(one.label.key);
-  return life.everywhere().some((one) => one.item.id === id && isGoing(one));
+  return life
+    .everywhere()
+    .some((one) => one.item.id === id && isNumber(one.item.internal_id) && isGoing(one));
 }

@@ -55,7 +55,9 @@ function remedy(life: Life, invoice: Invoice, chance: Chance): Act | undefined {
 function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   const { item, label, isLost, control, goods, isNote } = invoice;
   const rejectSent = (): Act | undefined =>
-    !isNote && isOnPortal(life, goods) && life.wasSentElsewhere(goods, item.internal_id)
+    !isNote &&
+    ((isOnPortal(life, goods) && life.wasSentElsewhere(goods, item.internal_id)) ||
+      goesFromElsewhere(life, item, (number) => number !== item.internal_id))
       ? ['has sent from his other computer', () => control.reject([item.id])]
       : undefined;
   if (isLost) {
@@ -226,7 +228,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
       : !goesFromElsewhere(life, item) && life.isHisTask(item.id);
   const isDone = isSame || ((buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) && !isHis());
   const offered: [text: string, told: string, isMeant?: boolean][] = [
-    [COPY, 'copies', isSame || !isDone],
+    [COPY, 'copies', pieces > 0 && (isSame || !isDone)],
     ['رفض', 'rejects what was sent before,', isDone],
     [COPY_RENUMBERED, 'copies under a new number', !givesUp],
     ['ارفضها', 'rejects'],
