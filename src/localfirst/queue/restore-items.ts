@@ -14,9 +14,9 @@ import { loadItems, queueTurn, saveItems } from './store';
 
 /**
  * Brings invoices of a snapshot back. One that is being entered here, or was, or was rejected, stays as it
- * is: it must neither be entered a second time nor come back as approved. So does one that still waits here, unless
- * its owner goes back to the snapshot (`replace`), more than a decision has become of it there, or it stands here as the
- * snapshot's device had it before (`known`).
+ * is, unless the portal took it from the snapshot's device: it must neither be entered a second time nor come back as
+ * approved. So does one that still waits here, unless its owner goes back to the snapshot (`replace`), more than a
+ * decision has become of it there, or it stands here as the snapshot's device had it before (`known`).
  */
 export async function restoreItems(
   items: readonly LocalQueueItem[],
