@@ -81,6 +81,15 @@ test('where two devices have entered a document, the attempt after an invalid on
   expect(await uuids()).toEqual(['SECOND']);
 });
 
+test('another sale of a refused number is still followed after a restore', async () => {
+  const refused = posting({ ...DELTA, state: 'submitted', uuid: 'FIRST', final: 'invalid', reported: true });
+  const { final: _, ...open } = { ...refused, uuid: 'OTHER' };
+  await restoreSubmissions({ 'INV-1': refused }, []);
+  await restoreSubmissions({ 'INV-1': open }, []);
+  await restoreSubmissions({ 'INV-1': refused }, []);
+  expect((await findSubmission('INV-1', DELTA))?.record).toEqual(open);
+});
+
 test('of too many records the oldest goes', async () => {
   const full = Array.from({ length: 5000 }, (_, index) => [`INV-${index}`, posting({ at: 5000 - index })]);
   fake.storage.local.records[KEY_SUBMITTED] = Object.fromEntries(full);

@@ -144,7 +144,7 @@ export async function archiveSubmission(
 
 /**
  * Adds what another state of this device, or another device, knew. Where both know a document, this one's record
- * stays, unless one of them knows that its attempt is over, and the other has the next one.
+ * stays, unless one of them knows that its attempt is over, and the other has the next one, or another sale of its number.
  */
 export async function restoreSubmissions(
   given: Readonly<Record<string, SubmittedRecord>>,
@@ -165,8 +165,11 @@ export async function restoreSubmissions(
       const isKnown = known
         .get(internalId)
         ?.some(
-          ({ doc_kind, rin, uuid = '' }) =>
-            doc_kind === record.doc_kind && (!rin || !record.rin || rin === record.rin) && !dead.has(uuid),
+          ({ doc_kind, rin, uuid = '', final }) =>
+            doc_kind === record.doc_kind &&
+            (!rin || !record.rin || rin === record.rin) &&
+            !dead.has(uuid) &&
+            !(final === 'invalid' && isAwaitingVerdict({ record }) && record.uuid !== uuid),
         );
       if (isKnown || dead.has(record.uuid ?? '')) continue;
       const key = keyFor(records, internalId, { rin: record.rin ?? '', kind: record.doc_kind });
@@ -183,7 +186,7 @@ export async function deadAttempts(internalId: string): Promise<string[]> {
 }
 
 /** Documents that the queue's owner knows of and the portal hasn't judged yet. */
-export function isAwaitingVerdict({ record }: Submission): boolean {
+export function isAwaitingVerdict({ record }: Pick<Submission, 'record'>): boolean {
   const { state, reported, final, doc_kind, judged } = record;
   const isOpen = !final || (final === 'valid' && doc_kind === 'receipt' && !judged);
   return state === 'submitted' && reported === true && isOpen;
