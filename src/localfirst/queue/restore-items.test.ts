@@ -4,6 +4,7 @@ import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
 import { usePlatform } from '../../shared/platform';
 import type { Fields } from '../../shared/records';
 import { localQueuePart } from './backup-part';
+import { idAtSource } from './item-identity';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from './records';
 
 let platform: FakePlatform;
@@ -137,11 +138,11 @@ test.each([
 });
 
 test.each([
-  ['waits', 'review', 'copy'],
-  ['was given up here', 'rejected', undefined],
+  ['waits', 'review', 'copy', true],
+  ['was given up here', 'rejected', undefined, undefined],
 ])(
-  'a cancelled sale that was copied there is copied here, too, if the copy %s',
-  async (_, status, followed_by) => {
+  'a cancelled sale that was copied there is copied here, too, if the copy %s, and its refund is then for its owner',
+  async (_, status, followed_by, recalled) => {
     const cancelled = invoice('cancelled', 114);
     const copy = invoice('review', 57, {
       id: 'copy',
@@ -150,10 +151,12 @@ test.each([
       source_id: cancelled.id,
     });
     const given = { [cancelled.id]: { ...cancelled, followed_by: 'copy' }, copy };
-    const here = { [cancelled.id]: cancelled, ...(status === 'rejected' && { copy: { ...copy, status } }) };
+    const names = { id: 'odoo:1003', internal_id: '1003', original_id: idAtSource(cancelled.id) };
+    const [refund, givenUp] = [invoice('review', 57, names), { ...copy, status }];
+    const here = { [cancelled.id]: cancelled, refund, ...(status === 'rejected' && { copy: givenUp }) };
     await platform.storage.local.set({ [KEY_LOCAL_QUEUE]: here });
     await localQueuePart.putBack({ [KEY_LOCAL_QUEUE]: given }, false);
     const items = platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, Fields>;
-    expect(items[cancelled.id]!.followed_by).toBe(followed_by);
+    expect([items[cancelled.id]!.followed_by, items[names.id]!.recalled]).toEqual([followed_by, recalled]);
   },
 );

@@ -8,6 +8,7 @@ import { wasEntered } from './decisions';
 import { idAtSource } from './item-identity';
 import { knownSales, sameNumber } from './known-sales';
 import { type LocalQueueItem, wasRefused } from './records';
+import { recallNotes } from './references';
 import { isCopyOver, isGivenUp, isNumberTaken, isSameSale } from './shared-number';
 import { followSource } from './source-change';
 import { loadItems, queueTurn, saveItems } from './store';
@@ -88,7 +89,9 @@ function restoreOf(
     // What came of a sale there stands for it here, too: it isn't offered to be copied once more.
     for (const { id, followed_by = '' } of given) {
       const [sale, next] = [queue.items.get(id), queue.items.get(followed_by)];
-      if (sale && next && !isCopyOver(next)) sale.followed_by ??= next.id;
+      if (!sale || sale.followed_by || !next || isCopyOver(next)) continue;
+      sale.followed_by = next.id;
+      recallNotes(queue.items, sale);
     }
     // What came after a cancelled invoice may wait here under its id no more: its source gives it once more.
     for (const item of queue.items.values())
