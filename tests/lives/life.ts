@@ -149,6 +149,11 @@ export class Life {
     return this.tasks.get(task)?.disk === this.computers[0]!.disk;
   }
 
+  isBegunElsewhere(task: string): boolean {
+    const { disk = this.computers[0]!.disk } = this.tasks.get(task) ?? {};
+    return disk !== this.computers[0]!.disk;
+  }
+
   takeUp(task: string, total = 0): void {
     this.tasks.set(task, { disk: this.computers[0]!.disk, total });
   }

@@ -147,8 +147,8 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
     const credited = isLess
       ? Math.min(-change, left)
       : life.declaredPieces(goods) - toGo(life, notesOn(goods));
-    // The row may be told, or see for itself what he has done.
-    const [copiesAtOnce, tellsRow] = [next() < 0.5, next() < 0.5];
+    // The row may be told, or see for itself what he has done; what he gave back elsewhere it doesn't see.
+    const [copiesAtOnce, tellsRow] = [next() < 0.5, next() < 0.5 || credited < invoice.pieces];
     const credit = async () => {
       await computer.credit(item, credited);
       // Its row tells by then what is left to copy.
@@ -226,13 +226,14 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     buttons.has(COPY)
       ? !isReplaced(life, goods) && life.isHisTask(`copy of ${item.internal_id}`)
       : !goesFromElsewhere(life, item) && life.isHisTask(item.id);
-  const isDone = isSame || ((buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) && !isHis());
+  const isToCopy = buttons.has(COPY) || buttons.has(COPY_RENUMBERED) || life.isBegunElsewhere(item.id);
+  const isDone = isSame || (isToCopy && !isHis());
   const offered: [text: string, told: string, isMeant?: boolean][] = [
     [COPY, 'copies', pieces > 0 && (isSame || !isDone)],
     ['رفض', 'rejects what was sent before,', isDone],
     [COPY_RENUMBERED, 'copies under a new number', !givesUp],
     ['ارفضها', 'rejects'],
-    ['جرّب تاني', 'tries again', !givesUp],
+    ['جرّب تاني', 'tries again', !givesUp && !isDone],
     ['رفض', 'rejects', buttons.has(MEND) || givesUp],
     ['تمام، شفتها', 'has seen', SETTLED.includes(label.key)],
   ];
