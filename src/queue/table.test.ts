@@ -66,17 +66,20 @@ test('an invoice can be cancelled as long as no note on it stands', () => {
   expect([offered({ status: 'approved' }), offered({ status: 'valid' })]).toEqual([[''], ['']]);
 });
 
-test.each<[number, string, { total: number; isCancelled?: true }, number | undefined]>([
+test.each<[number, string, { total: number; isCancelled?: true }, number | undefined, true?]>([
   [50, 'manual', { total: 100 }, 150],
   [100, 'manual', { total: 100 }, undefined],
   [100, 'woo', { total: 100 }, 200],
   [100, 'manual', { total: 50, isCancelled: true }, 100],
   [200, 'manual', { total: 50, isCancelled: true }, undefined],
+  // Another one stands for the sale, unless this one is to be copied.
+  [200, 'manual', { total: 300 }, undefined],
+  [200, 'manual', { total: 300 }, 0, true],
 ])(
   'after a credit note over %i from "%s" an invoice of which its system says %j came to %j',
-  (credited, source, now, before) => {
+  (credited, source, now, before, awaits_copy) => {
     const source_change = { before: 200, currency: 'EGP', ...now };
-    const sale = { status: 'valid', eta_uuid: 'U1', source_change } as const;
+    const sale = { status: 'valid', eta_uuid: 'U1', source_change, awaits_copy } as const;
     const note = {
       status: 'valid',
       document: { documentType: 'C', references: ['U1'] },

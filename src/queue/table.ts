@@ -205,6 +205,8 @@ function withCredited(item: QueueItem, { byOwner, bySystem }: Noted): QueueItem 
   }
   if (change.document) return item;
   const before = r2(change.before - byOwner);
-  const isSettled = Math.abs(before - change.total) < 0.01 || (change.isCancelled && before < 0.01);
+  // Where nothing is left of it and no copy is offered, another invoice stands for the sale.
+  const isOver = before < 0.01 && (change.isCancelled || !item.awaits_copy);
+  const isSettled = isOver || Math.abs(before - change.total) < 0.01;
   return isSettled ? unchanged : { ...item, source_change: { ...change, before } };
 }
