@@ -119,9 +119,12 @@ test.each([
     const told = (total: number) => ({ source_total: { total, currency: 'EGP' } });
     const names = { id: 'odoo:1002', internal_id: '1002', original_id: 'odoo:1001' };
     const note = invoice('review', credited, { ...names, ...told(credited) });
-    await restored(invoice(status, 114, told(114)), invoice('review', total, told(57)), false, note);
+    const [left, held] = [invoice(status, 114, told(114)), invoice('review', total, told(57))];
+    // Its source may have renumbered it once it was cancelled.
+    const id = 'odoo:1001#W-1';
+    await restored({ ...left, id }, { ...held, id }, false, note);
     const { [KEY_LOCAL_QUEUE]: items } = platform.storage.local.records;
-    const item = (items as Record<string, LocalQueueItem>)['odoo:1001']!;
+    const item = (items as Record<string, LocalQueueItem>)[id]!;
     expect([item.status, item.source_change?.total]).toEqual([status, expected]);
   },
 );

@@ -71,7 +71,7 @@ function restoreOf(
       const isNew = isHeld || item.status === 'review';
       queue.items.set(item.id, {
         // Of a rejected one its source has told nothing since.
-        ...(held && held.status !== 'rejected' ? withNews(item, held, notes.get(item.id)) : item),
+        ...(held && held.status !== 'rejected' ? withNews(item, held, notes.get(idAtSource(item.id))) : item),
         // Its owner hasn't allowed it to be approved by itself, whatever he has allowed here since.
         ...(hasGoneOn && isNew && { is_restored: true as const }),
         // What this note gives back may be off the invoice that stands here already.
