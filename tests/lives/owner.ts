@@ -147,8 +147,11 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
     const credited = isLess
       ? Math.min(-change, left)
       : life.declaredPieces(goods) - toGo(life, notesOn(goods));
+    // Where his shop's note is on its way, too, he waits until the row tells what is left to copy.
+    const isNoted = toGo(life, (one) => notesOn(goods)(one) && one.item.source !== 'manual') > 0;
+    const copiesAtOnce = next() < 0.5 && !isNoted;
     // The row may be told, or see for itself what he has done; what he gave back elsewhere it doesn't see.
-    const [copiesAtOnce, tellsRow] = [next() < 0.5, next() < 0.5 || credited < invoice.pieces];
+    const tellsRow = next() < 0.5 || credited < invoice.pieces;
     const credit = async () => {
       await computer.credit(item, credited);
       // Its row tells by then what is left to copy.
