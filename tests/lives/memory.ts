@@ -36,10 +36,11 @@ export function isOnPortal(life: Life, goods: string): boolean {
   return life.declaredPieces(goods) > toGo(life, isOwnNote);
 }
 
-/** It counts on the portal, or is on its way there. */
-export function isReplaced(life: Life, goods: string): boolean {
+/** The sale counts on the portal, or is on its way there as another one than this: his other computer may have that, too. */
+export function isReplaced(life: Life, { goods, item }: Invoice): boolean {
   const open = life.everywhere().filter(isToGo(life));
-  return isOnPortal(life, goods) || open.some((one) => one.goods === goods && !one.isNote);
+  const isOther = (one: Invoice) => one.goods === goods && !one.isNote && one.item.id !== item.id;
+  return isOnPortal(life, goods) || open.some(isOther);
 }
 
 /**
