@@ -61,7 +61,8 @@ test('a rent that rises each year makes its payments, and what is withheld of it
   const august = (button: string) => payment('2025-08-15').getByRole('button', { name: button }).click();
   await august('تخطي الشهر');
   await expect.poll(() => total.textContent()).toBe('132,000.00');
-  await august('إلغاء التخطي');
+  // The keyboard is still on the button, which takes it back now.
+  await page.getByRole('button', { name: 'إلغاء التخطي' }).and(page.locator(':focus')).press('Enter');
   await expect.poll(() => total.textContent()).toBe('142,000.00');
   await august('تخطي الشهر');
   await expect.poll(() => total.textContent()).toBe('132,000.00');

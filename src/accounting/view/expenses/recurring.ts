@@ -83,7 +83,7 @@ function ruleRow(work: Work, rule: ExpenseDefinition): TemplateResult {
   return item({
     title: html`${CATEGORIES[category] ?? 'مصروف'} — <span dir="auto">${description}</span>`,
     note: html`${termsOf(rule).map((term, index) => html`${index ? ' · ' : nothing}<span>${withKeys(term)}</span>`)}${
-      mayEnd(rule) ? html` · <span>لحد شهر ${lastMonthField(work, rule)}</span>` : nothing
+      mayEnd(rule) ? html`<br /><span>لحد شهر ${lastMonthField(work, rule)}</span>` : nothing
     }`,
     amount: money(amount),
     button: changeButton({
@@ -168,16 +168,16 @@ function actionsOf(work: Work, payment: ListedPayment): TemplateResult {
   const of = `${description} ${date}`;
   const mark = (marks: ExpenseMonthOverride, reason: string) => () =>
     markPayment(work, payment, marks, reason);
-  if (isSkipped)
-    return changeButton({
-      text: 'إلغاء التخطي',
-      of,
-      change: mark({ skipped: false }, 'إلغاء تخطي دفعة مصروف'),
-    });
-  return html`${changeButton({
+  const settle = changeButton({
     text: paid ? 'إلغاء الدفع' : 'تعليم كمدفوع ✓',
     of,
     isDue: !paid && !isFuture,
     change: mark({ paid: !paid }, 'تحديث سداد مصروف'),
-  })}${changeButton({ text: 'تخطي الشهر', of, change: mark({ skipped: true }, 'تخطي دفعة مصروف') })}`;
+  });
+  // One button for both ways: whoever pressed it by keyboard can press it again.
+  return html`${isSkipped ? nothing : settle}${changeButton({
+    text: isSkipped ? 'إلغاء التخطي' : 'تخطي الشهر',
+    of,
+    change: mark({ skipped: !isSkipped }, isSkipped ? 'إلغاء تخطي دفعة مصروف' : 'تخطي دفعة مصروف'),
+  })}`;
 }
