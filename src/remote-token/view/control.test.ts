@@ -17,11 +17,11 @@ test('a pairing code stays on show while its owner clears away an older one, and
   Object.assign(fake.runtime, { sendMessage });
   usePlatform(fake);
   const control = new RemoteControl(() => undefined);
-  for (const label of ['older', 'shown'])
+  for (const label of ['oldest', 'older', 'shown'])
     await control.createPair({ mode: 'approve_each', dailyCap: 1 }, label);
   const { code } = control.state;
-  const [older, shown] = relay.pairs.map(({ pair_id }) => pair_id);
-  await control.revoke(older!);
+  const [oldest, , shown] = relay.pairs.map(({ pair_id }) => pair_id);
+  await control.revoke(oldest!);
   expect(control.state.code).toBe(code);
   await control.revoke(shown!);
   expect(control.state.code).toBe('');

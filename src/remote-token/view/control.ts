@@ -41,6 +41,8 @@ export class RemoteControl {
     sandbox: null,
   };
   private asked = 0;
+  /** The pairs that waited before the code on show was made. */
+  private older: string[] = [];
 
   constructor(private readonly paint: (state: RemoteState) => void) {}
 
@@ -84,10 +86,9 @@ export class RemoteControl {
 
   revoke(pair_id: string): Promise<void> {
     return this.during(pair_id, async () => {
-      const waiting = waitingIn(this.state.status);
+      const isShown = waitingIn(this.state.status).includes(pair_id) && !this.older.includes(pair_id);
       const answer = await ask('pair_revoke', { pair_id });
-      // Of two the other may be the one whose code shows.
-      if (waiting.length === 1 && waiting[0] === pair_id) this.change({ code: '', host: null });
+      if (isShown) this.change({ code: '', host: null });
       await this.refresh();
       if (answer?.ok) announce('اتلغت صلاحية الجهاز.');
       else announce('الجهاز ده مابقاش يقدر يوقّع من هنا، بس السيرفر لسه ماعرفش. اضغط إلغاء تاني.', 'bad');
@@ -102,6 +103,7 @@ export class RemoteControl {
       if (answer?.ok && code) {
         const text =
           '✓ كود الإقران جاهز (لمرة واحدة، وصالح 10 دقايق). اكتبه على جهازك التاني أو جهاز المحاسب.';
+        this.older = waitingIn(this.state.status);
         this.change({ code, host: { text, tone: 'ok' } });
         setTimeout(() => void this.endCode(code), CODE_MS);
       } else {

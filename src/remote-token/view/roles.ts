@@ -1,5 +1,6 @@
 import { field, noteLine } from '../../shared/view/field';
 import { type IconName, icon } from '../../shared/view/icon';
+import { keepingFocus } from '../../shared/view/keep-focus';
 import { ltr } from '../../shared/view/ltr';
 import { html, nothing, type TemplateResult } from '../../shared/view/render';
 import type { RtPolicy } from '../records';
@@ -60,7 +61,7 @@ export function hostCard(state: RemoteState, control: RemoteControl, isFirst: bo
         id="rt-create-pair-btn"
         class=${isFirst ? 'primary' : ''}
         ?disabled=${busy.has('create')}
-        @click=${create}
+        @click=${keepingFocus(create)}
       >إنشاء كود إقران مشفّر لمرة واحدة (صالح 10 دقايق)</button>
       ${safe('ok', html`حماية بصمة ${ltr('SHA-256')} فقط`)}
     </div>
@@ -85,7 +86,7 @@ export function clientCard({ client, busy }: RemoteState, control: RemoteControl
       novalidate
       @submit=${(event: Event) => {
         event.preventDefault();
-        void join();
+        void keepingFocus(join)();
       }}
     >
       ${field({
