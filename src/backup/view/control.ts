@@ -195,8 +195,6 @@ export class BackupControl {
     const tell = (text: string, tone?: Tone, busy = false) => {
       const status: Told = { text, tone, busy };
       this.change({ status, isRestoring: busy, pressed: id === undefined ? null : { id, told: status } });
-      // The row that was pressed repeats it.
-      if (!busy && id === undefined) sayInSight(text, tone);
     };
     tell(begins, undefined, true);
     try {
@@ -212,7 +210,11 @@ export class BackupControl {
       tell(texts.notRestored(failureText(failure), failed), 'bad');
     }
     keepFocus(pressed);
-    this.refresh();
+    const { text = '', tone } = this.state.status ?? {};
+    void this.loadCloud();
+    // The row that was pressed repeats it, unless the new snapshots have moved it out of sight.
+    await this.loadLocal();
+    sayInSight(text, tone, '#bk-status, .bk-told');
   }
 
   async switchAutomatic(isOn: boolean): Promise<void> {
@@ -271,10 +273,11 @@ export class BackupControl {
 }
 
 /** The status line stands at the top, and most buttons far below it or on other views. */
-function sayInSight(text: string, tone?: Tone): void {
-  const line = document.getElementById('bk-status');
-  const { x = 0, y = 0, width = 0, height = 0 } = line?.getBoundingClientRect() ?? {};
-  const isSeen = line?.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+function sayInSight(text: string, tone?: Tone, lines = '#bk-status'): void {
+  const isSeen = [...document.querySelectorAll(lines)].some((line) => {
+    const { x, y, width, height } = line.getBoundingClientRect();
+    return line.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  });
   if (!isSeen) announce(text, tone);
 }
 

@@ -1,4 +1,5 @@
 import { quietly } from '../../shared/quietly';
+import { keepingFocus } from '../../shared/view/keep-focus';
 import { isSameKey } from '../envelope/keys';
 import type { KeyFields } from './advanced';
 import type { BackupControl, BackupState } from './control';
@@ -26,7 +27,7 @@ export function keyFields(page: Document, control: BackupControl): KeyFields & A
   let shown = '';
   return {
     changed,
-    newKey: () => quietly(async () => put((await control.newKey()) ?? keyField().value)),
+    newKey: () => quietly(keepingFocus(async () => put((await control.newKey()) ?? keyField().value))),
     downloadKit: () =>
       quietly(async () => {
         const key = await control.downloadKit();

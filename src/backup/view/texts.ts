@@ -26,7 +26,7 @@ export const cloudRead = (count: number) =>
   `تم تحديث النسخ السحابية المضغوطة (نسخ مشفّرة على السيرفر: ${count} ✓).`;
 export const NO_BACKUP_FILE = 'ملف نسخة احتياطية غير صالح.';
 export const EXPORTING = 'جاري تجهيز ملف النسخة الاحتياطية المشفرة (.qvnbackup)…';
-export const EXPORTED = 'تم تحميل الملف المشفر (.qvnbackup) بنجاح ✓.';
+export const EXPORTED = `تم تحميل الملف المشفر (${isolated('.qvnbackup')}) بنجاح ✓.`;
 export const NOT_DOWNLOADED = 'المتصفح ماقدرش ينزّل الملف. جرّب تاني.';
 export const MAKING_KEY = 'جاري توليد المفتاح وحفظ نسخة بيه…';
 export const NEW_KEY = 'تم توليد مفتاح طوارئ جديد — احفظ بطاقة الطوارئ لاسترجاع نسخك على أي جهاز جديد.';
