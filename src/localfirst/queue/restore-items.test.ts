@@ -64,6 +64,7 @@ test.each([
 test.each([
   ['refused', { error_text: 'NUMBER_TAKEN' }],
   ['rejected', {}],
+  ['taken back by its source', { status: 'review', problems: ['INVOICE_WITHDRAWN'] }],
 ])('one that was %s here is valid if the portal had it from the other device', async (_, more) => {
   const given = (total: number) => ({ source_total: { total, currency: 'EGP' } });
   const refused = invoice('rejected', 57, { ...given(57), ...more });

@@ -1,6 +1,6 @@
 import { belongsTo, type Company } from '../../company/company';
 import { type SourceTotal, totalIn } from '../../documents/total-problem';
-import { INVOICE_NUMBER_IN_USE } from '../../queue/status';
+import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN } from '../../queue/status';
 import { contentHashOf } from '../../shared/content-hash';
 import { groupBy } from '../../shared/group-by';
 import { HASH_LENGTH, type KnownEntries } from '../../shared/known-entries';
@@ -70,8 +70,7 @@ function restoreOf(
       const isHeld = isTaken && !isGivenUp(item);
       const isNew = isHeld || item.status === 'review';
       queue.items.set(item.id, {
-        // Of a rejected one its source has told nothing since.
-        ...(held && held.status !== 'rejected' ? withNews(item, held, notes.get(idAtSource(item.id))) : item),
+        ...(held && isUpToDate(held) ? withNews(item, held, notes.get(idAtSource(item.id))) : item),
         // Its owner hasn't allowed it to be approved by itself, whatever he has allowed here since.
         ...(hasGoneOn && isNew && { is_restored: true as const }),
         // What this note gives back may be off the invoice that stands here already.
@@ -118,6 +117,11 @@ function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
 /** More than a claim or its owner's decision: the portal may have it, or has refused it. */
 export function hasLeft(item: LocalQueueItem): boolean {
   return wasRefused(item) || !['review', 'approved', 'signing', 'rejected'].includes(item.status);
+}
+
+/** Of one that was rejected, or that its source has taken back, the last total that it told is an old one. */
+function isUpToDate({ status, problems }: LocalQueueItem): boolean {
+  return status !== 'rejected' && !problems.includes(INVOICE_WITHDRAWN);
 }
 
 /**
