@@ -249,11 +249,14 @@ export class Life {
     this.portal.sent.all.push(sentDocument(internalID, whole));
   }
 
-  /** What he has typed there himself of these goods. */
+  /** What he has typed there himself of these goods, and hasn't given back. */
   typedOnPortal(goods: string, kind: 'i' | 'c' = 'i'): SentDocument | undefined {
     return this.standing().find(
-      ({ signature, typeName, document }) =>
-        signature === TYPED && typeName === kind && document.includes(`"${goods}"`),
+      (paper) =>
+        paper.signature === TYPED &&
+        paper.typeName === kind &&
+        paper.document.includes(`"${goods}"`) &&
+        !this.isGivenBack(paper),
     );
   }
 
@@ -325,11 +328,13 @@ export class Life {
   /** How many of the sale's invoices are there that no notes give back in full. */
   invoicesLeft(goods: string): number {
     const papers = this.standing().filter(({ document }) => document.includes(`"${goods}"`));
-    const givenBack = (uuid: string) =>
-      papers
-        .filter(({ document }) => document.includes(`"references":["${uuid}"]`))
-        .reduce((sum, { total }) => sum + total, 0);
-    return papers.filter(({ typeName, uuid, total }) => typeName === 'i' && givenBack(uuid) < total).length;
+    return papers.filter((paper) => paper.typeName === 'i' && !this.isGivenBack(paper)).length;
+  }
+
+  /** In full. */
+  private isGivenBack({ uuid, total }: SentDocument): boolean {
+    const notes = this.standing().filter(({ document }) => document.includes(`"references":["${uuid}"]`));
+    return notes.reduce((sum, note) => sum + note.total, 0) >= total;
   }
 
   uploadSheet(): Promise<void> {
