@@ -6,6 +6,7 @@ import type { Fields } from '../../shared/records';
 import { localQueuePart } from './backup-part';
 import { idAtSource } from './item-identity';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from './records';
+import { stateHashOf } from './restore-items';
 
 let platform: FakePlatform;
 beforeEach(() => {
@@ -46,6 +47,20 @@ test.each([
   const there = invoice(status, 114, more);
   expect(await restored(there, invoice('review', 57), false)).toEqual([beside]);
   expect(await restored(there, invoice('review', 57), true)).toEqual([back]);
+});
+
+test.each([
+  ['approved', 'INVOICE_WITHDRAWN'],
+  ['rejected', 'rejected'],
+])('one that its system has taken back since goes by no approval there: %s', async (there, expected) => {
+  const held = invoice('review', 114, { problems: ['INVOICE_WITHDRAWN'] });
+  const had = await stateHashOf(held as unknown as LocalQueueItem);
+  await platform.storage.local.set({ [KEY_LOCAL_QUEUE]: { [held.id]: held } });
+  const given = { [KEY_LOCAL_QUEUE]: { [held.id]: invoice(there, 114) } };
+  await localQueuePart.putBack(given, false, { here: new Set(), there: new Set([had]) });
+  const items = platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, LocalQueueItem>;
+  const { problems, status } = items[held.id]!;
+  expect(problems[0] ?? status).toBe(expected);
 });
 
 test.each([
@@ -140,6 +155,24 @@ test.each([
   const [, back] = await restored(sold('approved', 114), sold('review', total), false, note);
   expect(back).toBe(expected);
 });
+
+test.each([
+  ['review', 57],
+  ['approved', 114],
+])(
+  "a refund's note here is %s once its invoice, refused here, is back as valid with the %i that its source gave there",
+  async (expected, total) => {
+    const sold = (status: string, total: number, more: Fields) =>
+      invoice(status, total, { source_total: { total, currency: 'EGP' }, ...more });
+    const refused = sold('rejected', 114, { error_text: 'Invalid', uuid: 'U-1' });
+    const note = invoice('approved', 57, { id: 'odoo:1002', internal_id: '1002', original_id: refused.id });
+    await platform.storage.local.set({ [KEY_LOCAL_QUEUE]: { [refused.id]: refused, [note.id]: note } });
+    const valid = sold('valid', total, { uuid: 'U-2' });
+    await localQueuePart.putBack({ [KEY_LOCAL_QUEUE]: { [valid.id]: valid } }, false);
+    const items = platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, LocalQueueItem>;
+    expect([items[valid.id]!.status, items[note.id]!.status]).toEqual(['valid', expected]);
+  },
+);
 
 test.each([
   ['waits', 'review', 'copy', true],

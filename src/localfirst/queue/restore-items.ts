@@ -84,6 +84,8 @@ function restoreOf(
           problems: [...new Set([...item.problems, INVOICE_NUMBER_IN_USE])],
         }),
       });
+      // Of what its notes here give back, some may be off the invoice that left there.
+      if (withOtherTotal.has(idAtSource(item.id))) recallNotes(queue.items, item);
     }
     // What came of a sale there stands for it here, too: it isn't offered to be copied once more.
     for (const { id, followed_by = '' } of given) {
@@ -110,6 +112,8 @@ function hasOtherTotal({ source_total }: LocalQueueItem, held: LocalQueueItem | 
 function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
   // The portal had it from the other device already, or took it there once it was mended.
   if (held.status === 'rejected' && item.status === 'valid' && item.uuid !== held.uuid) return true;
+  // Its system has taken it back since: neither device may enter it.
+  if (held.problems.includes(INVOICE_WITHDRAWN) && isOpen(item)) return false;
   // Its fence may be closed, and only the claim opens it again: an e-receipt keeps its status meanwhile.
   return isOpen(held) && !held.claim_token && !wasEntered(held) && held.attempt <= item.attempt;
 }
