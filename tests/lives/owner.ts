@@ -199,6 +199,8 @@ function writtenAnew(life: Life, invoice: Invoice): Act | undefined {
   }
   const row = life.sheet.find(({ sale }) => sale.goods === goods);
   if (!row || label.key !== 'problem' || !isAsked(item) || isSameSale(life, invoice)) return undefined;
+  if (isFollowedElsewhere(life, goods))
+    return ['has written anew at his other computer', () => control.reject([item.id])];
   const renumber = async () => {
     row.number += '-2';
     await life.uploadSheet();
@@ -228,7 +230,8 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const isHis = () =>
     buttons.has(COPY)
       ? !isReplaced(life, invoice) && life.isHisTask(`copy of ${item.internal_id}`)
-      : !goesFromElsewhere(life, item) && life.isHisTask(item.id);
+      : // Under the number that is taken it doesn't go from there, either.
+        !goesFromElsewhere(life, item, (number) => number !== item.internal_id) && life.isHisTask(item.id);
   const isToCopy = buttons.has(COPY) || buttons.has(COPY_RENUMBERED) || life.isBegunElsewhere(item.id);
   const isDone = isSame || (isToCopy && !isHis());
   const offered: [text: string, told: string, isMeant?: boolean][] = [
