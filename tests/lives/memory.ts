@@ -81,6 +81,12 @@ function isOnlyElsewhere(life: Life): (one: Invoice) => boolean {
 
 export const isSame = (one: Invoice) => (other: Invoice) => other.item.id === one.item.id;
 
+/** He has yet to decide about it at his other computer. */
+export function isNewElsewhere(life: Life, invoice: Invoice): boolean {
+  const others = life.computers.slice(1).flatMap(({ pages }) => pages.invoices());
+  return others.some((one) => isSame(invoice)(one) && one.label.key === 'new');
+}
+
 /** He has approved it at his other computer, where it may have a number that its shop has changed since. */
 export function goesFromElsewhere(
   life: Life,

@@ -6,6 +6,7 @@ import {
   GONE,
   goesFromElsewhere,
   isFollowedElsewhere,
+  isNewElsewhere,
   isOf,
   isOnPortal,
   isReplaced,
@@ -93,7 +94,9 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
     return ['leaves for later', () => undefined];
   const isEnough = declared + toGo(life, (one) => invoices.some(isSame(one))) <= pieces;
   if (isDoubtful && isEnough) return ['needs no more', () => control.reject([item.id])];
-  if (isNote && ((leftToGiveBack(life, invoice) ?? 1) <= 0 || isFollowedElsewhere(life, goods)))
+  const isFollowed = isNote && isFollowedElsewhere(life, goods);
+  if (isFollowed && isNewElsewhere(life, invoice)) return ['leaves to his other computer', () => undefined];
+  if (isFollowed || (isNote && (leftToGiveBack(life, invoice) ?? 1) <= 0))
     return ['gives back at his other computer', () => control.reject([item.id])];
   return rejectSent();
 }
