@@ -58,7 +58,8 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   const rejectSent = (): Act | undefined =>
     !isNote &&
     ((isOnPortal(life, goods) && life.wasSentElsewhere(goods, item.internal_id)) ||
-      goesFromElsewhere(life, item, (number) => number !== item.internal_id))
+      goesFromElsewhere(life, item, (number) => number !== item.internal_id) ||
+      (item.source !== 'manual' && isFollowedElsewhere(life, goods)))
       ? ['has sent from his other computer', () => control.reject([item.id])]
       : undefined;
   if (isLost) {
