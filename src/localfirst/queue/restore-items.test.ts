@@ -175,6 +175,19 @@ test.each([
 );
 
 test.each([
+  [57, undefined],
+  [20, 57],
+])('a refund of %i that comes back is no change of its invoice any more', async (refunded, expected) => {
+  const told = (total: number) => ({ total, currency: 'EGP' });
+  const valid = invoice('valid', 114, { source_total: told(114) });
+  const here = { ...valid, source_change: told(57) };
+  const names = { id: 'odoo:1002', internal_id: '1002', original_id: valid.id };
+  await restored(valid, here, false, invoice('review', refunded, { ...names, source_total: told(refunded) }));
+  const items = platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, LocalQueueItem>;
+  expect(items[valid.id]!.source_change?.total).toBe(expected);
+});
+
+test.each([
   ['waits', 'review', 'copy', true],
   ['was given up here', 'rejected', undefined, undefined],
 ])(

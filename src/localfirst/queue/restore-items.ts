@@ -54,6 +54,11 @@ function restoreOf(
     const withOtherTotal = new Set(
       given.filter((item) => hasOtherTotal(item, queue.items.get(item.id))).map(({ id }) => idAtSource(id)),
     );
+    for (const { id, source_change } of given) {
+      const held = queue.items.get(id);
+      const added = notes.get(idAtSource(id))?.filter((note) => !queue.items.has(note.id)) ?? [];
+      if (held && !source_change && isChangedBy(added, held)) delete held.source_change;
+    }
     for (const item of given) {
       const held = queue.items.get(item.id);
       if (here.settled(item)?.id === item.id) continue;
@@ -153,9 +158,22 @@ function withNoted(
   left: unknown,
   notes: readonly LocalQueueItem[],
 ): SourceTotal {
-  const noted = notes.reduce((sum, note) => sum + (note.source_total?.total ?? 0), 0);
+  const noted = totalOfNotes(notes);
   const totalOf = (document: unknown) => totalIn(said.currency, document) ?? 0;
   const isWhole = Math.abs(totalOf(left) - noted - said.total) < 0.01;
   const isOff = Math.max(0, totalOf(isWhole ? left : here) - said.total);
   return { ...said, total: said.total + Math.min(noted, isOff) };
+}
+
+function totalOfNotes(notes: readonly LocalQueueItem[]): number {
+  return notes.reduce((sum, note) => sum + (note.source_total?.total ?? 0), 0);
+}
+
+/** The change that is told here is just what these give back. */
+function isChangedBy(
+  notes: readonly LocalQueueItem[],
+  { source_total, source_change }: LocalQueueItem,
+): boolean {
+  if (!source_total || !source_change || notes.length === 0) return false;
+  return Math.abs(source_change.total + totalOfNotes(notes) - source_total.total) < 0.01;
 }
