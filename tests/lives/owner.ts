@@ -234,8 +234,9 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const isHis = () =>
     buttons.has(COPY)
       ? !isReplaced(life, invoice) && life.isHisTask(`copy of ${item.internal_id}`)
-      : // Under the number that is taken it doesn't go from there, either.
-        !goesFromElsewhere(life, item, (number) => number !== item.internal_id) && life.isHisTask(item.id);
+      : // Under a number that the portal has taken it doesn't go from there, either.
+        !goesFromElsewhere(life, item, (number) => !isAsked(item) || number !== item.internal_id) &&
+        life.isHisTask(item.id);
   const isToCopy = buttons.has(COPY) || buttons.has(COPY_RENUMBERED) || life.isBegunElsewhere(item.id);
   const isDone = isSame || (isToCopy && !isHis());
   const offered: [text: string, told: string, isMeant?: boolean][] = [
