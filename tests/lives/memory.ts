@@ -52,11 +52,11 @@ export function leftToGiveBack(life: Life, { goods, item }: Invoice): number | u
   const isLeftToCopy = (one: Invoice) =>
     item.source === 'manual' && one.isNote && one.item.source !== 'manual' && one.label.key === 'new';
   const everywhere = life.everywhere().filter((one) => !isLeftToCopy(one));
-  // He may have given one up here that went through there.
-  const givenUp = life.computer.invoices().filter(({ label }) => label.key === 'rejected');
+  // One that he gave up here, or that was refused, may have gone through there.
+  const failed = life.computer.invoices().filter(({ label }) => ['rejected', 'problem'].includes(label.key));
   const isElsewhere = (one: Invoice) =>
     notesOn(goods)(one) &&
-    (isOnlyElsewhere(life)(one) || (one.label.key === 'valid' && givenUp.some(isSame(one))));
+    (isOnlyElsewhere(life)(one) || (one.label.key === 'valid' && failed.some(isSame(one))));
   if (!everywhere.some(isElsewhere) && !life.typedOnPortal(goods, 'c')) return undefined;
   const open = everywhere
     .filter((one) => one.goods === goods && one.item.id !== item.id)

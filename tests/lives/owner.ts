@@ -220,6 +220,11 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   if (label.key === 'new') return ['approves', () => computer.send('q-approve', { ids: [item.id] })];
   // First he writes its invoice anew: the refund is for that one, too.
   if (isNote && item.source !== 'manual' && isCopyOffered(life, goods)) return undefined;
+  // The portal may yet refuse what his shop gives back: then something is left that no copy is for.
+  const isLeaving = (one: Invoice) =>
+    notesOn(goods)(one) && one.item.source !== 'manual' && ['entering', 'sent'].includes(one.label.key);
+  if (buttons.has(COPY) && label.key === 'valid' && computer.invoices().some(isLeaving))
+    return ['copies later', () => undefined];
   if (buttons.has(MEND) && pieces && !isNote)
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
