@@ -241,6 +241,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
       ? !isReplaced(life, invoice) && life.isHisTask(`copy of ${item.internal_id}`)
       : // Under a number that the portal has taken it doesn't go from there, either.
         !goesFromElsewhere(life, item, (number) => !isAsked(item) || number !== item.internal_id) &&
+        !isFollowedElsewhere(life, goods) &&
         life.isHisTask(item.id);
   const isToCopy = buttons.has(COPY) || buttons.has(COPY_RENUMBERED) || life.isBegunElsewhere(item.id);
   const isDone = isSame || (isToCopy && !isHis());
