@@ -36,11 +36,15 @@ export function isOnPortal(life: Life, goods: string): boolean {
   return life.declaredPieces(goods) > toGo(life, isOwnNote);
 }
 
-/** The sale counts on the portal, or is on its way there as another one than this: his other computer may have that, too. */
-export function isReplaced(life: Life, { goods, item }: Invoice): boolean {
-  const open = life.everywhere().filter(isToGo(life));
-  const isOther = (one: Invoice) => one.goods === goods && !one.isNote && one.item.id !== item.id;
-  return isOnPortal(life, goods) || open.some(isOther);
+/**
+ * The sale counts on the portal, or is on its way there. What his shop told his other computer, and he hasn't looked at
+ * there, isn't.
+ */
+export function isReplaced(life: Life, goods: string): boolean {
+  const [here = [], ...others] = life.computers.map(({ pages }) => pages.invoices());
+  const decided = others.flat().filter(({ item, label }) => item.source === 'manual' || label.key !== 'new');
+  const open = [...here, ...decided].filter(isToGo(life));
+  return isOnPortal(life, goods) || open.some((one) => one.goods === goods && !one.isNote);
 }
 
 /**

@@ -192,7 +192,7 @@ function writtenAnew(life: Life, invoice: Invoice): Act | undefined {
   const pieces = life.accountant.piecesOf(goods);
   if (pieces === 0 || buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) return undefined;
   // As he was told when he cancelled it, unless another one has taken its place.
-  const isLeft = life.toCopy.has(item.id) && !isReplaced(life, invoice) && !isCopyOffered(life, goods);
+  const isLeft = life.toCopy.has(item.id) && !isReplaced(life, goods) && !isCopyOffered(life, goods);
   if (GONE.includes(label.key) && isLeft) {
     const copy = () => {
       life.toCopy.delete(item.id);
@@ -238,7 +238,7 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const isSame = isSameSale(life, invoice);
   const isHis = () =>
     buttons.has(COPY)
-      ? !isReplaced(life, invoice) && life.isHisTask(`copy of ${item.internal_id}`)
+      ? !isReplaced(life, goods) && life.isHisTask(`copy of ${item.internal_id}`)
       : // Under a number that the portal has taken it doesn't go from there, either.
         !goesFromElsewhere(life, item, (number) => !isAsked(item) || number !== item.internal_id) &&
         !isFollowedElsewhere(life, goods) &&
