@@ -162,7 +162,7 @@ function bringBack(held: LocalQueueItem, { items, fresh }: Delivery, known: Know
  * Money that was given back, or a gift card, may change the total and nothing else. True when the owner's approval
  * doesn't hold for it.
  */
-function takeTotal(held: LocalQueueItem, { source_total }: LocalQueueItem): boolean {
+export function takeTotal(held: LocalQueueItem, { source_total }: LocalQueueItem): boolean {
   delete held.source_change;
   // One that an older version took in, and its owner approved, goes on as he saw it.
   const isAsked = held.source_total !== undefined || held.status === 'review';

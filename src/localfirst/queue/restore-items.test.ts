@@ -1,6 +1,7 @@
 import '../../../tests/fakes/locks';
 import { beforeEach, expect, test } from 'vitest';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import type { KnownEntries } from '../../shared/known-entries';
 import { usePlatform } from '../../shared/platform';
 import type { Fields } from '../../shared/records';
 import { localQueuePart } from './backup-part';
@@ -20,14 +21,20 @@ const invoice = (status: string, totalAmount: number, more: Fields = {}) => {
   return { ...names, status, document, content_hash: `${totalAmount}`, attempt: 1, ...more };
 };
 
+const totalling = (total: number, more: Fields = {}) => ({
+  source_total: { total, currency: 'EGP' },
+  ...more,
+});
+
 /** What stands after a restore: the total, and the state or what keeps the invoice back. */
-async function restored(there: Fields, here: Fields, replace: boolean, ...beside: Fields[]) {
+async function restored(there: Fields, here: Fields, replace: boolean | KnownEntries, ...beside: Fields[]) {
   await platform.storage.local.set({ [KEY_LOCAL_QUEUE]: { [String(here.id)]: here } });
   // A restore that was cut off runs anew.
   for (const _ of [1, 2])
     await localQueuePart.putBack(
       { [KEY_LOCAL_QUEUE]: Object.fromEntries([there, ...beside].map((item) => [item.id, item])) },
-      replace,
+      replace === true,
+      typeof replace === 'object' ? replace : undefined,
     );
   const items = Object.values(platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, Fields>);
   return items.map(({ document, status, problems }) => {
@@ -50,18 +57,20 @@ test.each([
 });
 
 test.each([
-  ['approved', 'INVOICE_WITHDRAWN'],
-  ['rejected', 'rejected'],
-])('one that its system has taken back since goes by no approval there: %s', async (there, expected) => {
-  const held = invoice('review', 114, { problems: ['INVOICE_WITHDRAWN'] });
-  const had = await stateHashOf(held as unknown as LocalQueueItem);
-  await platform.storage.local.set({ [KEY_LOCAL_QUEUE]: { [held.id]: held } });
-  const given = { [KEY_LOCAL_QUEUE]: { [held.id]: invoice(there, 114) } };
-  await localQueuePart.putBack(given, false, { here: new Set(), there: new Set([had]) });
-  const items = platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, LocalQueueItem>;
-  const { problems, status } = items[held.id]!;
-  expect(problems[0] ?? status).toBe(expected);
-});
+  ['approved', { problems: ['INVOICE_WITHDRAWN'] }, '114 INVOICE_WITHDRAWN'],
+  ['rejected', { problems: ['INVOICE_WITHDRAWN'] }, '57 rejected'],
+  ['approved', totalling(0, { problems: ['TOTALS_DO_NOT_ADD_UP'] }), '57 TOTALS_DO_NOT_ADD_UP'],
+  ['approved', totalling(57, { problems: ['TOTALS_DO_NOT_ADD_UP'] }), '57 approved'],
+  ['approved', totalling(114), '57 approved'],
+])(
+  '"%s" there, after the state here, meets what its system has said here: %o',
+  async (status, more, expected) => {
+    const held = invoice('review', 114, more);
+    const had = await stateHashOf(held as unknown as LocalQueueItem);
+    const known = { here: new Set<string>(), there: new Set([had]) };
+    expect(await restored(invoice(status, 57, totalling(57)), held, known)).toEqual([expected]);
+  },
+);
 
 test.each([
   ['approved', 'approved', ['57 approved', '114 INVOICE_NUMBER_IN_USE']],

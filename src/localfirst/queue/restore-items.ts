@@ -1,10 +1,11 @@
 import { belongsTo, type Company } from '../../company/company';
 import { type SourceTotal, totalIn } from '../../documents/total-problem';
-import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN } from '../../queue/status';
+import { INVOICE_NUMBER_IN_USE, INVOICE_WITHDRAWN, TOTALS_DO_NOT_ADD_UP } from '../../queue/status';
 import { contentHashOf } from '../../shared/content-hash';
 import { groupBy } from '../../shared/group-by';
 import { HASH_LENGTH, type KnownEntries } from '../../shared/known-entries';
 import { wasEntered } from './decisions';
+import { takeTotal } from './intake';
 import { idAtSource } from './item-identity';
 import { knownSales, sameNumber } from './known-sales';
 import { type LocalQueueItem, wasRefused } from './records';
@@ -89,6 +90,9 @@ function restoreOf(
           problems: [...new Set([...item.problems, INVOICE_NUMBER_IN_USE])],
         }),
       });
+      // Its source may have told the other device less, and won't tell this one again.
+      const back = queue.items.get(item.id)!;
+      if (!replace && held?.problems.includes(TOTALS_DO_NOT_ADD_UP) && isOpen(back)) takeTotal(back, held);
       // Of what its notes here give back, some may be off the invoice that left there.
       if (withOtherTotal.has(idAtSource(item.id))) recallNotes(queue.items, item);
     }
