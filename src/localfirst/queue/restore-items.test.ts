@@ -56,19 +56,25 @@ test.each([
   expect(await restored(there, invoice('review', 57), true)).toEqual([back]);
 });
 
+const TAKEN = { problems: ['INVOICE_NUMBER_IN_USE'] };
+
 test.each([
-  ['approved', { problems: ['INVOICE_WITHDRAWN'] }, '114 INVOICE_WITHDRAWN'],
-  ['rejected', { problems: ['INVOICE_WITHDRAWN'] }, '57 rejected'],
-  ['approved', totalling(0, { problems: ['TOTALS_DO_NOT_ADD_UP'] }), '57 TOTALS_DO_NOT_ADD_UP'],
-  ['approved', totalling(57, { problems: ['TOTALS_DO_NOT_ADD_UP'] }), '57 approved'],
-  ['approved', totalling(114), '57 approved'],
+  ['approved', {}, { problems: ['INVOICE_WITHDRAWN'] }, '114 INVOICE_WITHDRAWN'],
+  ['rejected', {}, { problems: ['INVOICE_WITHDRAWN'] }, '57 rejected'],
+  ['approved', {}, totalling(0, { problems: ['TOTALS_DO_NOT_ADD_UP'] }), '57 TOTALS_DO_NOT_ADD_UP'],
+  ['approved', {}, totalling(57, { problems: ['TOTALS_DO_NOT_ADD_UP'] }), '57 approved'],
+  ['approved', {}, totalling(114), '57 approved'],
+  // Its row there had told its owner that this device sends it.
+  ['rejected', { is_restored: true, ...TAKEN }, {}, '114 review'],
+  ['rejected', TAKEN, {}, '57 INVOICE_NUMBER_IN_USE'],
 ])(
-  '"%s" there, after the state here, meets what its system has said here: %o',
-  async (status, more, expected) => {
-    const held = invoice('review', 114, more);
+  '"%s" %o there, after the state here, meets what is known here: %o',
+  async (status, there, here, expected) => {
+    const held = invoice('review', 114, here);
     const had = await stateHashOf(held as unknown as LocalQueueItem);
     const known = { here: new Set<string>(), there: new Set([had]) };
-    expect(await restored(invoice(status, 57, totalling(57)), held, known)).toEqual([expected]);
+    const given = invoice(status, 57, { ...totalling(57), ...there });
+    expect(await restored(given, held, known)).toEqual([expected]);
   },
 );
 
