@@ -77,6 +77,12 @@ export function isFollowedElsewhere(life: Life, goods: string): boolean {
   return life.everywhere().filter(isOnlyElsewhere(life)).some(isCopy);
 }
 
+/** Only the row at his other computer knows what he gave back there, and so what is left. */
+export function isCreditedElsewhere(life: Life, goods: string): boolean {
+  const isOwnNote = (one: Invoice) => notesOn(goods)(one) && one.item.source === 'manual';
+  return life.everywhere().filter(isOnlyElsewhere(life)).some(isOwnNote);
+}
+
 function isOnlyElsewhere(life: Life): (one: Invoice) => boolean {
   const here = life.computer.invoices();
   const isOpen = ({ label }: Invoice) => !GONE.includes(label.key);
@@ -86,9 +92,18 @@ function isOnlyElsewhere(life: Life): (one: Invoice) => boolean {
 export const isSame = (one: Invoice) => (other: Invoice) => other.item.id === one.item.id;
 
 /** He has yet to decide about it at his other computer. */
-export function isNewElsewhere(life: Life, invoice: Invoice): boolean {
+export const isNewElsewhere = (life: Life, invoice: Invoice) =>
+  atOthers(life, invoice).some(({ label }) => label.key === 'new');
+
+/** He has approved it there, and the portal has yet to get it. */
+export const isLeavingElsewhere = (life: Life, invoice: Invoice) =>
+  atOthers(life, invoice)
+    .filter(isToGo(life))
+    .some(({ label }) => !['new', 'problem'].includes(label.key));
+
+function atOthers(life: Life, invoice: Invoice): Invoice[] {
   const others = life.computers.slice(1).flatMap(({ pages }) => pages.invoices());
-  return others.some((one) => isSame(invoice)(one) && one.label.key === 'new');
+  return others.filter(isSame(invoice));
 }
 
 /** He has approved it at his other computer, where it may have a number that its shop has changed since. */

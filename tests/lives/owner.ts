@@ -5,7 +5,9 @@ import type { Life } from './life';
 import {
   GONE,
   goesFromElsewhere,
+  isCreditedElsewhere,
   isFollowedElsewhere,
+  isLeavingElsewhere,
   isNewElsewhere,
   isOf,
   isOnPortal,
@@ -137,7 +139,7 @@ function afterChange(life: Life, invoice: Invoice, { next }: Chance): Act | unde
   const left = leftToGiveBack(life, invoice) ?? -change;
   // He sees to it at his other computer.
   if (
-    (change < 0 && left <= 0) ||
+    (change < 0 ? left <= 0 : isCreditedElsewhere(life, goods)) ||
     isFollowedElsewhere(life, goods) ||
     !life.isHisTask(`change of ${goods}`, item.source_change?.total)
   )
@@ -193,7 +195,7 @@ function writtenAnew(life: Life, invoice: Invoice): Act | undefined {
   if (pieces === 0 || buttons.has(COPY) || buttons.has(COPY_RENUMBERED)) return undefined;
   // As he was told when he cancelled it, unless another one has taken its place.
   const isLeft = life.toCopy.has(item.id) && !isReplaced(life, goods) && !isCopyOffered(life, goods);
-  if (GONE.includes(label.key) && isLeft) {
+  if (GONE.includes(label.key) && isLeft && !isNewElsewhere(life, invoice)) {
     const copy = () => {
       life.toCopy.delete(item.id);
       life.takeUp(`copy of ${item.internal_id}`);
@@ -225,6 +227,8 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
     notesOn(goods)(one) && one.item.source !== 'manual' && ['entering', 'sent'].includes(one.label.key);
   if (buttons.has(COPY) && label.key === 'valid' && computer.invoices().some(isLeaving))
     return ['copies later', () => undefined];
+  // That one may be lost before it has sent it.
+  if (buttons.has(COPY_RENUMBERED) && isLeavingElsewhere(life, invoice)) return undefined;
   if (buttons.has(MEND) && pieces && !isNote)
     return [`mends to ${pieces}`, () => computer.edit(item, pieces)];
   const tries = life.tries.get(item.id) ?? 0;
