@@ -81,6 +81,8 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   if (isOpen && pieces !== invoice.pieces && life.wasCorrectedElsewhere(goods))
     return ['has corrected at his other computer', () => life.computer.edit(item, pieces)];
   const ownPaper = !isNote && ofHimself(life, invoice);
+  if (ownPaper && label.key === 'problem' && life.isNewsToCome(goods))
+    return ['leaves for later', () => undefined];
   if (ownPaper && isWrongOnPortal(life, invoice, ownPaper))
     return [
       'takes back on the portal',
