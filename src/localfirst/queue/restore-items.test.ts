@@ -67,6 +67,8 @@ test.each([
   // Its row there had told its owner that this device sends it.
   ['rejected', { is_restored: true, ...TAKEN }, {}, '114 review'],
   ['rejected', TAKEN, {}, '57 INVOICE_NUMBER_IN_USE'],
+  // There it goes under another number.
+  ['rejected', { is_restored: true, ...TAKEN, copied_as: '1002' }, {}, '57 INVOICE_NUMBER_IN_USE'],
 ])(
   '"%s" %o there, after the state here, meets what is known here: %o',
   async (status, there, here, expected) => {

@@ -124,7 +124,8 @@ function givesWay(held: LocalQueueItem, item: LocalQueueItem): boolean {
   // Its system has taken it back since: neither device may enter it.
   if (held.problems.includes(INVOICE_WITHDRAWN) && isOpen(item)) return false;
   // Another invoice had its number there, and its owner was told to reject it because this device sends it.
-  if (isGivenUp(item) && item.is_restored && item.problems.includes(INVOICE_NUMBER_IN_USE)) return false;
+  const wasLeftHere = item.is_restored && !item.copied_as && item.problems.includes(INVOICE_NUMBER_IN_USE);
+  if (isGivenUp(item) && wasLeftHere) return false;
   // Its fence may be closed, and only the claim opens it again: an e-receipt keeps its status meanwhile.
   return isOpen(held) && !held.claim_token && !wasEntered(held) && held.attempt <= item.attempt;
 }
