@@ -53,8 +53,12 @@ export function isReplaced(life: Life, goods: string): boolean {
  */
 export function leftToGiveBack(life: Life, { goods, item }: Invoice): number | undefined {
   // What his shop gives back of a sale that he wrote anew here he leaves to this computer.
+  const isAnewHere = life.computer.invoices().some(isCopyOf(goods));
   const isLeftToCopy = (one: Invoice) =>
-    item.source === 'manual' && one.isNote && one.item.source !== 'manual' && one.label.key === 'new';
+    (item.source === 'manual' || (isAnewHere && isOnlyElsewhere(life)(one))) &&
+    one.isNote &&
+    one.item.source !== 'manual' &&
+    one.label.key === 'new';
   const everywhere = life.everywhere().filter((one) => !isLeftToCopy(one));
   // One that he gave up here, or that was refused, may have gone through there.
   const failed = life.computer.invoices().filter(({ label }) => ['rejected', 'problem'].includes(label.key));
@@ -72,9 +76,7 @@ export function leftToGiveBack(life: Life, { goods, item }: Invoice): number | u
 
 /** The row of what he wrote anew at his other computer tells there what becomes of the sale. */
 export function isFollowedElsewhere(life: Life, goods: string): boolean {
-  const isCopy = ({ isNote, item, ...one }: Invoice) =>
-    one.goods === goods && !isNote && item.source === 'manual';
-  return life.everywhere().filter(isOnlyElsewhere(life)).some(isCopy);
+  return life.everywhere().filter(isOnlyElsewhere(life)).some(isCopyOf(goods));
 }
 
 /** Only the row at his other computer knows what he gave back there, and so what is left. */
@@ -82,6 +84,9 @@ export function isCreditedElsewhere(life: Life, goods: string): boolean {
   const isOwnNote = (one: Invoice) => notesOn(goods)(one) && one.item.source === 'manual';
   return life.everywhere().filter(isOnlyElsewhere(life)).some(isOwnNote);
 }
+
+const isCopyOf = (goods: string) => (one: Invoice) =>
+  one.goods === goods && !one.isNote && one.item.source === 'manual';
 
 function isOnlyElsewhere(life: Life): (one: Invoice) => boolean {
   const here = life.computer.invoices();
