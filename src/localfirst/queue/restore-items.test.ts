@@ -8,6 +8,7 @@ import { localQueuePart } from './backup-part';
 import { idAtSource } from './item-identity';
 import { KEY_LOCAL_QUEUE, type LocalQueueItem } from './records';
 import { stateHashOf } from './restore-items';
+import { settledRecords } from './settled';
 
 let platform: FakePlatform;
 beforeEach(() => {
@@ -192,17 +193,29 @@ test.each([
 );
 
 test.each([
-  [57, undefined],
-  [20, 57],
-])('a refund of %i that comes back is no change of its invoice any more', async (refunded, expected) => {
-  const told = (total: number) => ({ total, currency: 'EGP' });
-  const valid = invoice('valid', 114, { source_total: told(114) });
-  const here = { ...valid, source_change: told(57) };
-  const names = { id: 'odoo:1002', internal_id: '1002', original_id: valid.id };
-  await restored(valid, here, false, invoice('review', refunded, { ...names, source_total: told(refunded) }));
-  const items = platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, LocalQueueItem>;
-  expect(items[valid.id]!.source_change?.total).toBe(expected);
-});
+  ['comes back', 57, {}, undefined],
+  ['comes back', 20, {}, 57],
+  // A shop that cancels the rest of an order says what has a credit note.
+  ['was through long ago', 57, {}, 57],
+  // A copy is offered with what its source says now.
+  ['comes back', 57, { status: 'cancelled', awaits_copy: true }, 57],
+])(
+  'a refund that %s, of %i, may be all that changed its invoice: %o',
+  async (came, refunded, more, expected) => {
+    const told = (total: number) => ({ total, currency: 'EGP' });
+    const valid = invoice('valid', 114, { source_total: told(114) });
+    const here = { ...valid, source_change: told(57), ...more };
+    const names = { id: 'odoo:1002', internal_id: '1002', original_id: valid.id };
+    const note = invoice('review', refunded, { ...names, source_total: told(refunded) });
+    if (came !== 'comes back') {
+      const company = { id: 'local', formerId: '' };
+      await platform.storage.local.set(settledRecords([note as unknown as LocalQueueItem], company));
+    }
+    await restored(valid, here, false, note);
+    const items = platform.storage.local.records[KEY_LOCAL_QUEUE] as Record<string, LocalQueueItem>;
+    expect(items[valid.id]!.source_change?.total).toBe(expected);
+  },
+);
 
 test.each([
   ['waits', 'review', 'copy', true],

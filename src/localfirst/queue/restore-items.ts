@@ -47,6 +47,7 @@ function restoreOf(
   return queueTurn(async () => {
     const queue = await loadItems(company);
     const here = await knownSales(given, queue.items, company);
+    const isSettled = (item: LocalQueueItem) => here.settled(item)?.id === item.id;
     const hasGoneOn = !replace && queue.items.size > 0;
     const notes = groupBy(
       given.filter((item) => item.original_id && !isGivenUp(item)),
@@ -57,12 +58,14 @@ function restoreOf(
     );
     for (const { id, source_change } of given) {
       const held = queue.items.get(id);
-      const added = notes.get(idAtSource(id))?.filter((note) => !queue.items.has(note.id)) ?? [];
-      if (held && !source_change && isChangedBy(added, held)) delete held.source_change;
+      const noted = notes.get(idAtSource(id)) ?? [];
+      const added = noted.filter((note) => !queue.items.has(note.id) && !isSettled(note));
+      // A copy that its owner is yet to make comes to what its source says now.
+      if (held && !held.awaits_copy && !source_change && isChangedBy(added, held)) delete held.source_change;
     }
     for (const item of given) {
       const held = queue.items.get(item.id);
-      if (here.settled(item)?.id === item.id) continue;
+      if (isSettled(item)) continue;
       const alike = sameNumber(queue.items, item, here);
       if (held && !(givesWay(held, item) && (replace || hasLeft(item) || (await isLater(item, held)))))
         continue;
