@@ -56,8 +56,9 @@ function restoreOf(
     const withOtherTotal = new Set(
       given.filter((item) => hasOtherTotal(item, queue.items.get(item.id))).map(({ id }) => idAtSource(id)),
     );
-    // Most of thousands have none.
     const withNotes = new Set([...queue.items.values()].map(({ original_id }) => original_id));
+    // Most of thousands have none.
+    const hasNotes = ({ id, source_id = id }: LocalQueueItem) => withNotes.has(idAtSource(source_id));
     for (const { id, source_change } of given) {
       const held = queue.items.get(id);
       const noted = notes.get(idAtSource(id)) ?? [];
@@ -99,8 +100,7 @@ function restoreOf(
       const back = queue.items.get(item.id)!;
       if (!replace && held?.problems.includes(TOTALS_DO_NOT_ADD_UP) && isOpen(back)) takeTotal(back, held);
       // Of what its notes here give back, some may be off the invoice that left there.
-      const sale = idAtSource(item.id);
-      if (withOtherTotal.has(sale) && withNotes.has(sale)) recallNotes(queue.items, item);
+      if (withOtherTotal.has(idAtSource(item.id)) && hasNotes(item)) recallNotes(queue.items, item);
     }
     // What came of a sale there stands for it here, too: it isn't offered to be copied once more.
     for (const { id, followed_by = '' } of given) {
