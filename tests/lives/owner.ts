@@ -98,7 +98,8 @@ function ownAnswer(life: Life, invoice: Invoice): Act | undefined {
   if (isDoubtful && (life.isNewsToCome(goods) || invoices.some((one) => one.buttons.has(MEND))))
     return ['leaves for later', () => undefined];
   const isEnough = declared + toGo(life, (one) => invoices.some(isSame(one))) <= pieces;
-  if (isDoubtful && isEnough) return ['needs no more', () => control.reject([item.id])];
+  const mayBeOver = isDoubtful || (isNote && life.typedOnPortal(goods, 'c') !== undefined);
+  if (mayBeOver && isEnough) return ['needs no more', () => control.reject([item.id])];
   const isFollowed = isNote && isFollowedElsewhere(life, goods);
   if (isFollowed && isNewElsewhere(life, invoice)) return ['leaves to his other computer', () => undefined];
   if (isFollowed || (isNote && (leftToGiveBack(life, invoice) ?? 1) <= 0))
@@ -263,10 +264,8 @@ function advised(life: Life, invoice: Invoice): Act | undefined {
   const [text, told] = offered.find(([name, , isMeant = true]) => isMeant && buttons.has(name)) ?? [];
   if (!text || !told) return undefined;
   const act = () => {
-    if (text === COPY) {
-      life.toCopy.delete(item.id);
-      life.takeUp(`change of ${goods}`, item.source_change?.total);
-    }
+    if (text === COPY || text === COPY_RENUMBERED) life.toCopy.delete(item.id);
+    if (text === COPY) life.takeUp(`change of ${goods}`, item.source_change?.total);
     return buttons.get(text)!();
   };
   return [told, act];
