@@ -5,7 +5,7 @@ import { groupBy } from '../../shared/group-by';
 import { isCopy, type LocalQueueItem } from './records';
 import { invoicesOf, isStanding, recallNotes } from './references';
 import { statusOf } from './row';
-import { isCopyOver } from './shared-number';
+import { isCopyOver, isGivenUp } from './shared-number';
 import { hasEnded } from './source-change';
 
 /** The owner's own copies of sales that can't go themselves any more, and of which their sources may go on to tell. */
@@ -46,7 +46,10 @@ function isOfferedWhole({ status, read_since }: LocalQueueItem, { source }: Loca
 function openSale(copied: LocalQueueItem, items: Items): LocalQueueItem | undefined {
   if (copied.source === 'manual' && !isCopy(copied)) return undefined;
   const sale = (isCopy(copied) && saleOf(copied, items)) || copied;
-  return [undefined, copied.id].includes(sale.followed_by) ? sale : undefined;
+  const next = items.get(sale.followed_by ?? '');
+  // It may have come anew, and its owner rejected that since he had the copy.
+  const isForCopy = sale !== copied && next !== undefined && isGivenUp(next);
+  return isForCopy || [undefined, copied.id].includes(sale.followed_by) ? sale : undefined;
 }
 
 /** Nothing of it counts on the portal, and its source hasn't given it up. */
