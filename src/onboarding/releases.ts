@@ -35,6 +35,24 @@ const better = (icon: string, title: string, text: string): ReleaseItem => ({
 /** What each version brought, the newest first. */
 export const RELEASES = new Map<string, Release>([
   [
+    '0.1.19',
+    {
+      date: '28 ديسمبر 2026',
+      items: [
+        better(
+          'refresh',
+          'استرجاع أدق بين أجهزتك',
+          'البيعة اللي اتلغت في نظامها مابتتبعتش بعد الاسترجاع، والمرتجع مابيتحسبش مرتين.',
+        ),
+        better(
+          'list',
+          'نسختك اتلغت؟ انسخها تاني',
+          'لو لغيت نسختك من بيعة، أو رجّعتها كلها، صفّها بيعرض عليك تنسخها بآخر مبلغ.',
+        ),
+      ],
+    },
+  ],
+  [
     '0.1.18',
     {
       date: '28 ديسمبر 2026',
