@@ -140,6 +140,8 @@ export interface ClaimedInvoice extends HeldClaim {
   issuer_from_portal?: boolean;
   /** Another device may have entered it as an e-receipt. */
   was_contested?: true;
+  /** Another device may have entered it until then. */
+  contested_at?: number;
   /** Another device may have entered it under one of these. */
   former_numbers?: readonly string[];
   /** The portal may have another sale of its number, buyer and total: when it was written or what is sold differs then. */

@@ -419,6 +419,34 @@ test("an old invalid copy of the first device's is not taken for what the second
   expect([first.statuses(), entered().length]).toEqual([['valid'], 2]);
 });
 
+test.each([
+  ['sent', [2, 2, 2, 2]],
+  ['left', [1, 1, 2, 2]],
+])(
+  'a refused invoice that both try again, and one has %s, goes once though the list lags',
+  async (did, sent) => {
+    await approve(first, 'A-1');
+    await approve(second, 'A-1');
+    portal.sent.verdict = 'Invalid';
+    await first.run();
+    wait(11);
+    await second.run();
+    portal.sent.verdict = 'Valid';
+    expect(await first.queue.approve('A-1 Mona')).toMatchObject({ ok: true });
+    portal.sent.lagMs = 100 * MINUTE;
+    if (did === 'sent') await first.run();
+    expect(await second.queue.approve('A-1 Mona')).toMatchObject({ ok: true });
+    const counts: number[] = [];
+    for (const minutes of [0, 35, 120, 120]) {
+      wait(minutes);
+      portal.login = newLogin();
+      await second.run();
+      counts.push(entered().length);
+    }
+    expect([counts, second.statuses()]).toEqual([sent, ['valid']]);
+  },
+);
+
 async function sell(
   { queue, world }: OwnDevice,
   id: string,

@@ -64,7 +64,8 @@ export function claimedInvoice(
   item: LocalQueueItem,
   isElsewhere = item.was_contested === true,
 ): ClaimedInvoice | null {
-  const { id, internal_id, doc_kind, document, claim_token, was_contested, former_numbers } = item;
+  const { id, internal_id, doc_kind, document, claim_token, was_contested, contested_at, former_numbers } =
+    item;
   const referring = withPortalReferences(item);
   if (doc_kind !== 'invoice' || (document && !referring)) return null;
   const claim = { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
@@ -74,6 +75,7 @@ export function claimedInvoice(
     // A company's books name him by his number alone.
     ...(namedSeller(item) && { issuer_from_portal: true }),
     ...(was_contested && { was_contested }),
+    ...(contested_at && { contested_at }),
     ...(former_numbers && { former_numbers }),
     ...(toldBy && { toldBy }),
   };

@@ -86,7 +86,7 @@ export async function claimFences(
   if (refusal) return { refusal };
   delete item.refused_at;
   delete item.refused_since;
-  if (isContested) item.was_contested = true;
+  if (isContested) Object.assign(item, { was_contested: true, contested_at: Date.now() });
   return { lease_expires_at: claims.at(-1)?.lease_expires_at, isContested };
 }
 

@@ -137,6 +137,7 @@ const ENTRY = [
   'other_fence',
   'western_fences',
   'was_contested',
+  'contested_at',
   'claimed_at',
   'uuid',
   'uuid_h',

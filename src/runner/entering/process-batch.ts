@@ -2,7 +2,9 @@ import { completeBuyer } from '../../documents/buyer';
 import { docField } from '../../portal/calls/answers';
 import { namedSeller } from '../../queue/item';
 import { markResign } from '../../queue/resign';
+import { isRecent } from '../../shared/recent';
 import { type Fields, isFields } from '../../shared/records';
+import { rightTime } from '../../shared/right-time';
 import { isSameNumber, westernDigits } from '../../shared/typed-figure';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { ignoreStop } from '../../submissions/stop';
@@ -15,6 +17,7 @@ import {
 } from '../../submissions/submitted';
 import { findCopies, findInRecent, isDeadPortalDoc, liveCopy } from '../portal/copies';
 import { isOfAnother } from '../portal/likeness';
+import { LIST_LAG_MS, newestListed } from '../portal/recent-documents';
 import { wentAsReceipt } from '../receipts/sent-elsewhere';
 import { applyIssuer, loadIssuer, needsIssuer } from '../taxpayer/issuer';
 import { type Claim, loadDrafts, type RunContext } from './context';
@@ -82,6 +85,8 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     return false;
   }
 
+  // Read first: all that the portal took in before its newest is then in what is searched.
+  const isListed = await isListedByNow(run, claim.contested_at);
   const { copies, isTaken } = await findCopies(run, claim);
   const copy = liveCopy(copies);
   if (copy?.uuid) {
@@ -92,6 +97,7 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     await run.queue.reportRejected(claim, NUMBER_TAKEN);
     return false;
   }
+  if (!isListed) return false;
   if (await mayStandRenumbered(run, claim)) return false;
   // Where the portal's receipts can't be read now, it waits alone.
   if (claim.was_contested && (await wentAsReceipt(run, claim).catch(ignoreStop)) !== false) return false;
@@ -102,6 +108,13 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
     return false;
   }
   return true;
+}
+
+/** Whether the portal's list, which may lag, has what another device entered until a time. */
+async function isListedByNow({ tabId }: RunContext, time: number | undefined): Promise<boolean> {
+  if (time === undefined || !isRecent(time, LIST_LAG_MS)) return true;
+  // The portal tells the right time, and this device's clock may be wrong.
+  return (await newestListed(tabId)) > time + rightTime() - Date.now();
 }
 
 async function queuedIds({ queue }: RunContext): Promise<ReadonlySet<string>> {
