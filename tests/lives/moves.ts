@@ -2,6 +2,7 @@ import type { Chance } from './chance';
 import type { Invoice } from './computer';
 import { CODE, PIECE, VAT } from './goods';
 import type { Life } from './life';
+import { isFollowedElsewhere } from './memory';
 import { goThrough } from './owner';
 
 interface Move {
@@ -177,7 +178,9 @@ export const MOVES: Readonly<Record<string, Move>> = {
   'the owner corrects a row of his sheet, and uploads it': {
     often: 1,
     async play(life, { of }) {
-      const isOpen = ({ sale }: Life['sheet'][number]) => life.declaredPieces(sale.goods) === 0;
+      // What he wrote anew at his other computer may leave as it is at any time.
+      const isOpen = ({ sale: { goods } }: Life['sheet'][number]) =>
+        life.declaredPieces(goods) === 0 && !isFollowedElsewhere(life, goods);
       const { sale } = of(life.sheet.filter(isOpen)) ?? {};
       if (!sale) return;
       sale.pieces = of(PIECES);

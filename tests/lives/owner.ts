@@ -199,6 +199,8 @@ function writtenAnew(life: Life, invoice: Invoice): Act | undefined {
   // As he was told when he cancelled it, unless another one has taken its place.
   const isLeft = life.toCopy.has(item.id) && !isReplaced(life, goods) && !isCopyOffered(life, goods);
   if (GONE.includes(label.key) && isLeft && !isNewElsewhere(life, invoice)) {
+    // His shop may change it back unheard: then nobody could tell what it says from what he has corrected himself.
+    if (pieces !== invoice.pieces && life.isNewsToCome(goods)) return ['leaves for later', () => undefined];
     const copy = () => {
       life.toCopy.delete(item.id);
       life.takeUp(`copy of ${item.internal_id}`);
