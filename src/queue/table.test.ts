@@ -72,6 +72,7 @@ test.each<[number, string, { total: number; isCancelled?: true }, number | undef
   [100, 'woo', { total: 100 }, 200],
   [100, 'manual', { total: 50, isCancelled: true }, 100],
   [200, 'manual', { total: 50, isCancelled: true }, undefined],
+  [0, 'manual', { total: 300, isCancelled: true }, undefined],
   // Another one stands for the sale, unless this one is to be copied.
   [200, 'manual', { total: 300 }, undefined],
   [200, 'manual', { total: 300 }, 0, true],

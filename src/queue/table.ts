@@ -205,8 +205,9 @@ function withCredited(item: QueueItem, { byOwner, bySystem }: Noted): QueueItem 
   }
   if (change.document) return item;
   const before = r2(change.before - byOwner);
-  // Where nothing is left of it and no copy is offered, another invoice stands for the sale.
-  const isOver = before < 0.01 && (change.isCancelled || !item.awaits_copy);
+  // Of a cancelled sale, its total is what has credit notes: they may give back more than the invoice came to. Where
+  // nothing is left of another one and no copy is offered, another invoice stands for the sale.
+  const isOver = change.isCancelled ? before - change.total < 0.01 : before < 0.01 && !item.awaits_copy;
   const isSettled = isOver || Math.abs(before - change.total) < 0.01;
   return isSettled ? unchanged : { ...item, source_change: { ...change, before } };
 }
