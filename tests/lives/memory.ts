@@ -68,7 +68,8 @@ export function leftToGiveBack(life: Life, { goods, item }: Invoice): number | u
   if (!everywhere.some(isElsewhere) && !life.typedOnPortal(goods, 'c')) return undefined;
   const open = everywhere
     .filter((one) => one.goods === goods && one.item.id !== item.id)
-    .filter(isToGo(life));
+    // What goes under another number from his other computer doesn't go from here.
+    .filter((one) => isToGo(life)(one) && !life.isBegunElsewhere(one.item.id));
   const coming = open.filter((one, index) => open.findIndex(isSame(one)) === index);
   const sum = coming.reduce((pieces, one) => pieces + (one.isNote ? -one.pieces : one.pieces), 0);
   return life.declaredPieces(goods) + sum - life.accountant.piecesOf(goods);
