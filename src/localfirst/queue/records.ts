@@ -117,7 +117,7 @@ export interface LocalQueueItem extends Referring, Fence {
   refused_since?: number;
   /** Another device has had it under way, too, and may have entered it as the other kind of document. */
   was_contested?: true;
-  /** When that turned out at a claim of an invoice; milliseconds since the epoch. */
+  /** When a claim found that out; milliseconds since the epoch. */
   contested_at?: number;
   /** ISO 8601. */
   lease_expires_at?: string;

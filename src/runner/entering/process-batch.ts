@@ -4,7 +4,6 @@ import { namedSeller } from '../../queue/item';
 import { markResign } from '../../queue/resign';
 import { isRecent } from '../../shared/recent';
 import { type Fields, isFields } from '../../shared/records';
-import { rightTime } from '../../shared/right-time';
 import { isSameNumber, westernDigits } from '../../shared/typed-figure';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { ignoreStop } from '../../submissions/stop';
@@ -17,7 +16,7 @@ import {
 } from '../../submissions/submitted';
 import { findCopies, findInRecent, isDeadPortalDoc, liveCopy } from '../portal/copies';
 import { isOfAnother } from '../portal/likeness';
-import { LIST_LAG_MS, newestListed } from '../portal/recent-documents';
+import { isListedUntil, LIST_LAG_MS, newestListed } from '../portal/recent-documents';
 import { wentAsReceipt } from '../receipts/sent-elsewhere';
 import { applyIssuer, loadIssuer, needsIssuer } from '../taxpayer/issuer';
 import { type Claim, loadDrafts, type RunContext } from './context';
@@ -113,8 +112,7 @@ async function isFresh(run: RunContext, claim: Claim): Promise<boolean> {
 /** Whether the portal's list, which may lag, has what another device entered until a time. */
 async function isListedByNow({ tabId }: RunContext, time: number | undefined): Promise<boolean> {
   if (time === undefined || !isRecent(time, LIST_LAG_MS)) return true;
-  // The portal tells the right time, and this device's clock may be wrong.
-  return (await newestListed(tabId)) > time + rightTime() - Date.now();
+  return isListedUntil(await newestListed(tabId), time);
 }
 
 async function queuedIds({ queue }: RunContext): Promise<ReadonlySet<string>> {

@@ -4,13 +4,12 @@ import type { QueuedInvoice } from '../../queue/invoice-queue';
 import { notifyOnce } from '../../shared/notify-once';
 import { isRecent } from '../../shared/recent';
 import { fieldsOf } from '../../shared/records';
-import { rightTime } from '../../shared/right-time';
 import type { OneTimeCall } from '../../submissions/records';
 import { RUN_TEXT } from '../../submissions/run-text';
 import { ignoreStop } from '../../submissions/stop';
 import { changeSubmissions, type Submission } from '../../submissions/submitted';
 import { findCopies, findEverywhere, findInRecent, liveCopy } from '../portal/copies';
-import { LIST_LAG_MS, newestListed } from '../portal/recent-documents';
+import { isListedUntil, LIST_LAG_MS, newestListed } from '../portal/recent-documents';
 import { isOpenElsewhere, type Work } from '../work';
 import { doubtIn, takeAnswer, tookNothing } from './after-submit';
 import type { RunContext } from './context';
@@ -65,8 +64,7 @@ async function isOtherSale(run: RunContext, item: QueuedInvoice): Promise<boolea
 function isSureToBeListed({ record: { state, at, call } }: Submission, newest: number): boolean {
   // Nobody heard from the page that was to send it: it may have done so as late as it might.
   const leftBy = (state === 'posting' && call?.until) || at;
-  // The portal tells the right time, and this device's clock may be wrong.
-  return newest > leftBy + rightTime() - Date.now() || !isRecent(at, LIST_LAG_MS);
+  return isListedUntil(newest, leftBy) || !isRecent(at, LIST_LAG_MS);
 }
 
 /** The documents of which a page knew what had become of them. */

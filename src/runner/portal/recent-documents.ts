@@ -3,6 +3,7 @@ import { type PortalResult, portalDocInfo } from '../../portal/calls/answers';
 import { guardPortal } from '../../portal/calls/guard-portal';
 import { PORTAL_PATHS, portalPath } from '../../portal/calls/paths';
 import { fieldsOf } from '../../shared/records';
+import { rightTime } from '../../shared/right-time';
 import { parseTime } from '../../shared/server-time';
 import { spellingsOf } from '../../shared/typed-figure';
 import { type Documents, FIRST_PAGE, listPage, patientFetch, readToEnd } from './document-list';
@@ -61,6 +62,12 @@ export async function newestListed(tabId: number): Promise<number> {
   const { rows } = listPage(await patientFetch(tabId, portalPath(PORTAL_PATHS.recent, FIRST_PAGE)));
   const newest = newestOf(rows);
   return Number.isFinite(newest) ? newest : 0;
+}
+
+/** Whether a list with this newest document has what the portal took in until a time of this device's clock. */
+export function isListedUntil(newest: number, time: number): boolean {
+  // The portal tells the right time, and this device's clock may be wrong.
+  return newest > time + rightTime() - Date.now();
 }
 
 /** Nothing where the portal doesn't count its pages. */
