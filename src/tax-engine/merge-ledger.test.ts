@@ -157,12 +157,21 @@ describe('the ledger', () => {
     const answered = written.map((doc, index) => ({ ...doc, portalUuid: read[index]!.uuid }));
     expect(mergedLedger(read, answered).docs).toHaveLength(2);
     expect(mergedLedger(read.slice(1), written).twins.filter(({ isOpen }) => isOpen)).toHaveLength(1);
+  });
 
-    // Who says that a sale isn't there is asked about none of its equals, whenever they come.
-    const [first] = mergedLedger(read, written.slice(0, 1)).twins;
-    const other = { ...written[0]!, otherUuids: first!.alike.map(({ uuid }) => uuid) };
-    const later = ledgerDocument({ ...read[0], uuid: 'A3' });
-    expect(mergedLedger([...read, later], [other]).twins).toMatchObject([{ isOpen: false }]);
+  it.each<[asked: string, Partial<LedgerDocument>, isAsked: boolean, answer?: Partial<LedgerDocument>]>([
+    ['nothing of another like it', {}, false],
+    ['about one with its number', { internalId: '48' }, true],
+    ['about one of its own day', { dateIssued: '2025-03-14' }, true],
+    // An older version marked so what a copy was made of.
+    ['about any where the first was only copied', {}, true, { portalUuid: undefined }],
+  ])("asks %s once a consumer's sale was told from the first", (_, later, isAsked, answer) => {
+    const sold = { internalId: '46', dateIssued: '2025-03-15', netAmount: 100, vatAmount: 14 };
+    const read = [{ uuid: 'A1' }, { uuid: 'A2', ...later }].map((one) => ledgerDocument({ ...sold, ...one }));
+    const sale = { id: 'man-1', internalId: '48', dateIssued: '2025-03-14', unitPrice: 100 };
+    const written = { ...normalizeManualDocument(sale), portalUuid: '', otherUuids: ['A1'], ...answer };
+    const { twins } = mergedLedger(read, [written]);
+    expect(twins.flatMap(({ portal, isOpen }) => (isOpen ? portal.uuid : []))).toEqual(isAsked ? ['A2'] : []);
   });
 
   it('asks again about a purchase once its supplier has sent another invoice, but not about the next rent', () => {

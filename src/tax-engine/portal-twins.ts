@@ -46,29 +46,30 @@ export function portalTwins(allOfPortal: Documents, ownDocs: Documents): PortalT
     const known =
       byUuid.get(own.portalUuid || '-') ?? first(withNumberOf(own).filter((portal) => cameBack(own, portal)));
     const alike = known ? [] : alikeTo(own);
-    // What he said of a consumer's sale holds for all like it. A company's own invoice may have come since.
-    const isSettled = alike.some((portal) => !idOf(portal) && isOther(own, portal));
     const one = known ?? first(alike.filter((portal) => isWrittenFrom(own, portal)));
-    return { own, alike, isSettled, one };
+    return { own, alike, one };
   });
 
   // Equal sales are common: each of the portal's is one own document at most, the likeliest pair first.
   const taken = new Set(found.map(({ one }) => one));
   const unclear = found
     .filter(({ own, one }) => !one && own.status === 'valid' && !isOnItsWay(own))
-    .map((entry) => ({ ...entry, alike: entry.alike.filter((portal) => !taken.has(portal)) }))
+    .map(({ own, alike }) => {
+      const free = (docs: Documents) => docs.filter((portal) => !taken.has(portal));
+      const open = free(unanswered(own, alike));
+      return { own, alike: open.length > 0 ? open : free(alike), isOpen: open.length > 0 };
+    })
     .filter(({ alike }) => alike.length > 0)
     .sort((a, b) => likeness(b.own, b.alike[0]!) - likeness(a.own, a.alike[0]!));
   return [
     ...found.flatMap(({ own, one }) =>
       one ? [{ own, portal: one, alike: [one], isOne: true, isOpen: false }] : [],
     ),
-    ...unclear.map(({ own, alike, isSettled }) => {
-      const open = isSettled ? [] : alike.filter((portal) => !isOther(own, portal));
-      const asked = open.find((portal) => !taken.has(portal));
+    ...unclear.map(({ own, alike, isOpen }) => {
+      const asked = isOpen && alike.find((portal) => !taken.has(portal));
       if (!asked) return { own, portal: alike[0]!, alike, isOne: false, isOpen: false };
       taken.add(asked);
-      const others = open.filter((portal) => portal !== asked);
+      const others = alike.filter((portal) => portal !== asked);
       return { own, portal: asked, alike: [asked, ...others], isOne: false, isOpen: true };
     }),
   ];
@@ -162,6 +163,29 @@ function isOther({ otherUuids = [] }: LedgerDocument, { uuid }: LedgerDocument):
   return otherUuids.includes(uuid);
 }
 
+/** An older version marked so what a copy was made of, too. Only an answer leaves the portal's id empty. */
+function isDenied(own: LedgerDocument, portal: LedgerDocument): boolean {
+  return own.portalUuid !== undefined && isOther(own, portal);
+}
+
+/**
+ * What he is yet to be asked about, of all that it may be, the likeliest first. What he said of a consumer's sale holds
+ * for all like it, but for a likelier one; a company's own invoice may have come since. The form may have proposed the
+ * number, so his answers about those that have it say nothing of the others.
+ */
+function unanswered(own: LedgerDocument, alike: Documents): Documents {
+  const deniedOf = (isNumbered: boolean) =>
+    alike.findIndex(
+      (portal) => isDenied(own, portal) && !idOf(portal) && isSameNumber(own, portal) === isNumbered,
+    );
+  const [numbered, other] = [deniedOf(true), deniedOf(false)];
+  return alike.filter((portal, place) => {
+    if (isOther(own, portal)) return false;
+    const denied = isSameNumber(own, portal) ? numbered : other;
+    return denied < 0 || (place < denied && likeness(own, portal) > likeness(own, alike[denied]!));
+  });
+}
+
 /** Of several with one number the one that counts comes first, and of those the earliest: numbers begin anew. */
 function countedFirst(a: LedgerDocument, b: LedgerDocument): number {
   const weight = ({ status, dateIssued }: LedgerDocument) =>
@@ -174,7 +198,7 @@ const numberOf = ({ internalId, copiedAs = internalId }: LedgerDocument) =>
 const numberKey = (doc: LedgerDocument) => `${doc.direction}|${numberOf(doc)}`;
 const totalKey = ({ direction }: LedgerDocument, pounds: number, day: number) =>
   `${direction}|${pounds}|${day}`;
-const isSameNumber = (one: LedgerDocument, other: LedgerDocument) =>
+export const isSameNumber = (one: LedgerDocument, other: LedgerDocument) =>
   numberOf(one) !== '' && numberKey(one) === numberKey(other);
 
 /** A number may have been used before, so only documents from the signing on are taken; the day before allows for zones. */

@@ -1,3 +1,4 @@
+import 'fake-indexeddb/auto';
 import { expect, test } from 'vitest';
 import { ledgerDocument } from '../../../tests/fakes/ledger-document';
 import type { FixedAsset } from '../../tax-engine/depreciation';
@@ -10,6 +11,7 @@ import { openBooks } from '../thread/open-books';
 import { annualReturn } from './annual-return';
 import { form41Figures } from './form41';
 import { overviewFigures } from './overview';
+import { uploadSheets } from './upload-sheets';
 import { vatSummaryFile } from './vat-files';
 import { alikeOnPortal } from './written-twice';
 
@@ -122,6 +124,25 @@ test('files say which of their documents may be there twice', () => {
   expect(textOf([purchase('P', 900)], '2025-03')).not.toContain('مكررة');
 });
 
+test.each([
+  ['takes one of them', '', 1],
+  ['holds both if the other is for a company', '204118736', 2],
+])(
+  'beside the portal’s sale with the number of a written one the sheet %s',
+  async (_, counterpartyRin, sales) => {
+    const sold = { internalId: '48', dateIssued: '2025-03-10' };
+    const read = ledgerDocument({ ...sold, uuid: 'A48', counterpartyRin, netAmount: 100, vatAmount: 14 });
+    const written = normalizeManualDocument({ ...sold, id: 'man-1', unitPrice: 100 });
+    const books = booksOf([read], { manualDocs: [written], addrOverrides: {}, sapOverrides: {} });
+    const choice = { period: '2025-03', dateFormat: 'DD.MM.YYYY', includeTechHeader: false } as const;
+    const { counts, rows, warnings } = await uploadSheets(books, choice);
+    expect(counts).toMatchObject({ sales, errors: 0 });
+    expect(rows.sales[0]!.uuid).toBe('A48');
+    // Nothing is to be declared by hand that the portal may have.
+    expect(warnings.filter(({ msg }) => msg.includes('هما نفس المستند'))).toHaveLength(2 - sales);
+  },
+);
+
 test('what is withheld of a rent and of its invoice is asked about on Form 41, and of no other', () => {
   const rent = (id: string, amount: number, overrides: object = {}) => ({
     ...{ id, category: 'rent', description: id, amount, frequency: 'once', startDate: '2025-03-01' },
@@ -169,4 +190,19 @@ test('one answer settles all equal sales, also those that would be asked about n
   };
   expect(answered(true)).toEqual(['A1', 'A2', 'man-3']);
   expect(answered(false)).toEqual(['A1', 'A2', 'man-1', 'man-2', 'man-3']);
+});
+
+test.each(['204118736', ''])('finds a sale whose typed number the portal gave to the next one: %s', (rin) => {
+  const buyer = { counterpartyRin: rin };
+  const sold = { ...buyer, netAmount: 100, vatAmount: 14 };
+  const read = [
+    ledgerDocument({ ...sold, uuid: 'A47', internalId: '47', dateIssued: '2025-04-30' }),
+    ledgerDocument({ ...sold, uuid: 'A48', internalId: '48', dateIssued: '2025-05-02' }),
+  ];
+  const sale = { ...buyer, id: 'man-1', internalId: '48', dateIssued: '2025-04-30', unitPrice: 100 };
+  const written = normalizeManualDocument(sale);
+  const [denied] = alikeOnPortal(booksOf(read, { manualDocs: [written] }), { uuid: 'man-1', isOne: false });
+  expect(denied).toEqual(['man-1', ['A48']]);
+  const { twins } = booksOf(read, { manualDocs: [{ ...written, otherUuids: denied![1] }] });
+  expect(twins).toMatchObject([{ portal: { uuid: 'A47' }, isOpen: true }]);
 });

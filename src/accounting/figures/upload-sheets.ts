@@ -3,6 +3,7 @@ import { toExporterDoc } from '../../exports/document/from-ledger';
 import type { SapDateFormat } from '../../exports/upload-sheets/dates';
 import type { SapUploadRow, SheetNote } from '../../exports/upload-sheets/row';
 import { buildSapUploadSheets, type SapUploadPackage } from '../../exports/upload-sheets/upload-sheets';
+import { asText } from '../../shared/text';
 import { archiveOf } from '../thread/archived-documents';
 import type { OpenBooks } from '../thread/open-books';
 import { validDocuments } from './vat-return';
@@ -89,9 +90,15 @@ export function packageOf(books: OpenBooks, choice: SheetChoice): Promise<SapUpl
 }
 
 async function build(books: OpenBooks, { period, dateFormat, includeTechHeader }: SheetChoice) {
-  return buildSapUploadSheets(await exporterDocuments(books, period), books.taxNumber, {
+  const documents = await exporterDocuments(books, period);
+  const doubted = new Set(books.twins.filter(({ isOpen }) => isOpen).map(({ own }) => own.uuid));
+  const isDoubted = ({ uuid }: (typeof documents)[number]) => doubted.has(asText(uuid));
+  // The sheets take a number once: the portal's own document comes first.
+  const inOrder = documents.toSorted((a, b) => Number(isDoubted(a)) - Number(isDoubted(b)));
+  return buildSapUploadSheets(inOrder, books.taxNumber, {
     ...{ dateFormat, includeTechHeader, periodKey: period, rowOverrides: books.sapOverrides },
     ...partyOptions(books),
+    doubted,
     autoHealSalesDocTyp: true,
     autoExcludeInvalidPurchases: true,
   });

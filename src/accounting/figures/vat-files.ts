@@ -62,7 +62,7 @@ export async function vatFile(books: OpenBooks, { file, ...choice }: SheetChoice
   const count = validDocuments(books, choice.period).filter(isTaxOpen).length;
   const without = count ? ` بدون مستندات لم تصل تفاصيل ضريبتها من البوابة بعد: ${count}.` : '';
   const doubts = doubtsOf(books, rangeOf(choice.period)).length;
-  const twice = doubts ? ` وفيه مستندات كتبتها ممكن تكون مكررة مع البوابة: ${doubts}.` : '';
+  const twice = doubts ? ` وعندك مستندات كتبتها ممكن تكون مكررة مع البوابة: ${doubts}.` : '';
   return { name: `${name}${choice.period}${ending}`, content, saved: saved + without + twice };
 }
 

@@ -1,6 +1,6 @@
 import { type ArchiveFilter, filterArchiveDocs } from '../../tax-engine/archive-filter';
 import type { LedgerDocument } from '../../tax-engine/ledger-document';
-import type { PortalTwin } from '../../tax-engine/portal-twins';
+import { isSameNumber, type PortalTwin } from '../../tax-engine/portal-twins';
 import type { OpenBooks } from '../thread/open-books';
 
 /** More would take longer to paint than anybody answers at once. */
@@ -38,16 +38,25 @@ export function writtenTwice({ twins }: OpenBooks, { q }: ArchiveFilter) {
 export type WrittenTwice = ReturnType<typeof writtenTwice>;
 
 /**
- * The uuids of what a written document may be on the portal, the likeliest first. Without a document of all that are
- * asked about; if they are others, also of those that would be asked about next.
+ * The uuids of what a written document may be on the portal, the likeliest first, as far as one answer holds for them.
+ * Without a document of all that are asked about; if they are others, also of those that would be asked about next.
  */
 export function alikeOnPortal(
   { twins }: OpenBooks,
   { uuid, isOne }: { uuid?: string; isOne: boolean },
 ): [own: string, alike: string[]][] {
+  const areMeant = ({ own, portal, alike }: PortalTwin) =>
+    uuid === undefined
+      ? alike
+      : alike.filter((other) => isSameNumber(own, other) === isSameNumber(own, portal));
   return twins
     .filter((twin) => (uuid === undefined ? twin.isOpen || (!isOne && !twin.isOne) : twin.own.uuid === uuid))
-    .map(({ own, alike }) => [own.uuid, alike.slice(0, MOST_NAMED).map((portal) => portal.uuid)]);
+    .map((twin) => [
+      twin.own.uuid,
+      areMeant(twin)
+        .slice(0, MOST_NAMED)
+        .map((portal) => portal.uuid),
+    ]);
 }
 
 function briefly({ uuid, internalId, counterpartyName, totalAmount, dateIssued, status }: LedgerDocument) {

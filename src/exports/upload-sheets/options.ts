@@ -34,6 +34,8 @@ export interface SapSheetOptions {
   /** By the row's `rowId`. */
   rowOverrides?: Readonly<Record<string, SapRowOverride>>;
   addrOverrides?: AddressOverrides;
+  /** The uuids of written documents of which their owner has yet to say whether the portal has them. */
+  doubted?: ReadonlySet<string>;
   defaultB2cAddress?: string;
   defaultExportAddress?: string;
   /** Valid documents of any period, to learn numbers and addresses from; those of the books as they stand. */
@@ -61,6 +63,7 @@ export function settingsOf(options: SapSheetOptions): SheetSettings {
     periodKey: trimmed(options.periodKey) || trimmed(options.monthKey),
     rowOverrides: options.rowOverrides ?? {},
     addrOverrides: options.addrOverrides ?? {},
+    doubted: options.doubted ?? new Set(),
     defaultB2cAddress: address(options.defaultB2cAddress, 'القاهرة - مصر'),
     defaultExportAddress: address(options.defaultExportAddress, 'خارج مصر'),
     padShortRin: options.padShortRin !== false,

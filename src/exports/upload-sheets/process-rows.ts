@@ -44,10 +44,12 @@ export function processRows(drafts: readonly Model10DraftRow[], context: SheetCo
     const namesake = seen.get(key);
     if (namesake) {
       const isSame = namesake.rowId === rowId && namesake.rawInvNum === row.rawInvNum;
+      const isDoubted = settings.doubted.has(row.uuid);
       const code = isSame ? 'DUPLICATE_KEY_SKIPPED' : 'NUMBER_NOT_UNIQUE';
-      const msg = isSame ? `تم تجاهل تكرار مطابق لمفتاح ساب (${key}).` : leftOut(row, namesake);
+      const reason = isDoubted ? inDoubt(row) : leftOut(row, namesake);
+      const msg = isSame ? `تم تجاهل تكرار مطابق لمفتاح ساب (${key}).` : reason;
       // Without a sale the return declares too little; without a purchase only the company pays more.
-      const found = isSame || row.direction === 'purchase' ? warnings : errors;
+      const found = isSame || isDoubted || row.direction === 'purchase' ? warnings : errors;
       found.push({ code, rowId, invNum, msg });
       continue;
     }
@@ -62,6 +64,10 @@ export function processRows(drafts: readonly Model10DraftRow[], context: SheetCo
   }
   info.push(...summaryNotes(counts, settings.defaultB2cAddress));
   return result;
+}
+
+function inDoubt({ rawInvNum, custName }: SapUploadRow): string {
+  return `فاتورة ${rawInvNum} (${custName}): كتبتها بنفسك، وشبهها على البوابة. مش في الشيت لحد ما تقول في الدفتر هما نفس المستند ولا لأ.`;
 }
 
 function leftOut({ rawInvNum, custName, taxVal }: SapUploadRow, namesake: SapUploadRow): string {
