@@ -15,6 +15,7 @@ import { usePlatform } from '../../shared/platform';
 import { ensureLocalCompanyCdk } from '../company-key/company-key';
 import { corrected } from '../invoice/edit-invoice';
 import { buildLocalQueueAdapter, type LocalQueueAdapter } from './adapter';
+import { claimedInvoice } from './claims';
 import { deviceQueue } from './device-queue';
 import { fencesOf } from './fences';
 import { takeIn } from './intake';
@@ -312,6 +313,19 @@ test('a refused document keeps the portal’s words, whether or not the fence co
   expect(rows()[claim.id]).toMatchObject({ status: 'failed', error_text: 'PORTAL_VALIDATION' });
   await queue.reject(claim.id);
   expect(rows()[claim.id]).toMatchObject({ status: 'rejected', error_text: '' });
+});
+
+test('the portal completes a seller who names no branch, and no other', async () => {
+  const seller = { type: 'B', id: '123456789' };
+  const issuers = [
+    seller,
+    { ...seller, address: { country: 'EG' } },
+    { ...seller, name: 'الدلتا', address: { branchID: '3' } },
+  ];
+  for (const [index, issuer] of issuers.entries())
+    await queue.put(order(`${index}`, { document: { ...shopDocument(`${index}`), issuer } }));
+  const marks = queue.items().map((item) => claimedInvoice(item)?.issuer_from_portal);
+  expect(marks).toEqual([true, true, undefined]);
 });
 
 test('an invoice that is approved anew has no document on the portal yet', async () => {

@@ -5,6 +5,7 @@ import { namedSeller } from '../../queue/item';
 import type { Failure } from '../../shared/messages';
 import { fieldsOf, textOf } from '../../shared/records';
 import { parseTime } from '../../shared/server-time';
+import { asText } from '../../shared/text';
 import type { HeldClaim } from '../../submissions/records';
 import { announceFences, claimFences } from './fences';
 import { findItem, isClearRefusal, type LocalQueue, NO_SERVER } from './local-queue';
@@ -67,13 +68,14 @@ export function claimedInvoice(
   const { id, internal_id, doc_kind, document, claim_token, was_contested, contested_at, former_numbers } =
     item;
   const referring = withPortalReferences(item);
+  const { branchID } = fieldsOf(fieldsOf(fieldsOf(document).issuer).address);
   if (doc_kind !== 'invoice' || (document && !referring)) return null;
   const claim = { id, internal_id, claim_token, document: fieldsOf(documentToSign(referring)) };
   const toldBy = tellingPart(item, isElsewhere);
   return {
     ...claim,
-    // A company's books name him by his number alone.
-    ...(namedSeller(item) && { issuer_from_portal: true }),
+    // A company's books name him by his number alone; a feed may say from which branch he sells.
+    ...(namedSeller(item) && !asText(branchID) && { issuer_from_portal: true }),
     ...(was_contested && { was_contested }),
     ...(contested_at && { contested_at }),
     ...(former_numbers && { former_numbers }),
