@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { leaveQueue } from '../../../tests/fakes/leave-queue';
 import { fetchFrom } from '../../../tests/fakes/outside';
 import { type FakePlatform, fakePlatform } from '../../../tests/fakes/platform';
+import { shopDocument } from '../../../tests/fakes/shop-document';
 import { CompanyState } from '../../../tests/world/account-server/company-state';
 import { Odoo } from '../../../tests/world/odoo';
 import { WooShop } from '../../../tests/world/woo-shop';
@@ -466,6 +467,29 @@ test('a copy for the right buyer stands for its sale also where that comes under
   repost(2, last, 100, { name: 'INV/2026/3' });
   await ask('sync');
   expect(items().map(({ status }) => status)).toEqual(['cancelled', 'valid']);
+});
+
+test('a change of which a copy’s form had the total alone, as an older version kept it, is told of the copy', async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await judged(orderId(1), 'valid');
+  shop.change(1, next, priced(200));
+  await ask('sync');
+  await ensureLocalAdapterForAccount(ACCOUNT).updateAll(({ source_document: _, ...item }) => item);
+  await deviceQueueInUse()!.reportCancelled({ id: orderId(1), uuid: '' }, 'wrong total');
+  const id = await copy(orderId(1), 'منى السيد');
+  expect(rowOf(id)?.source_change?.total).toBe(gross(200));
+});
+
+test("a file's own sale with the number of a cancelled order takes nothing of what the shop has corrected", async () => {
+  shop.sell(1, day, priced(100));
+  await ask('sync');
+  await cancelled(orderId(1));
+  shop.change(1, next, toHuda);
+  await ask('sync');
+  const sale = { id: 'sheet-1', internal_id: '1', source: 'excel', document: shopDocument('1') };
+  await ensureLocalAdapterForAccount(ACCOUNT).put(sale);
+  expect(isOffered(orderId(1))).toBe(true);
 });
 
 const ID = 'A'.repeat(26);

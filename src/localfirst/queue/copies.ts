@@ -29,9 +29,12 @@ export function tieCopy(items: Items, copy: LocalQueueItem, copiedId: string): v
   // So do earlier copies of it, whose rows have nothing more to ask.
   for (const item of items.values())
     if (item !== copy && [item.source_id, item.id].includes(copy.source_id)) item.followed_by = copy.id;
-  // Its owner knows what its source says so far: tax withheld, or pounds for dollars, may make it another total.
-  const told = copied.source_change ?? sale.source_change ?? sale.source_total;
-  if (told) copy.source_change = { total: told.total, currency: told.currency, isSeen: true };
+  // Its owner knows what its source says so far: tax withheld, or pounds for dollars, may make it another total. But of a
+  // change whose total alone is known, as older versions kept each, his form had the lines of before.
+  const { source_change: change, source_document } = copied;
+  const told = change ?? sale.source_change ?? sale.source_total;
+  const isSeen = !change || change.isSeen || Boolean(change.content ?? source_document);
+  if (told) copy.source_change = { total: told.total, currency: told.currency, ...(isSeen && { isSeen }) };
   // What was given back meanwhile needs a note now, unless the copy leaves it out.
   recallNotes(items, sale, isOfferedWhole(copied, sale));
   delete sale.read_since;

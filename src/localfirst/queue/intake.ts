@@ -225,7 +225,9 @@ function newsOf(item: LocalQueueItem, delivery: Delivery): SourceNews | undefine
     ...fresh.source_total,
     ...(raw.cancelled === true && { isCancelled: true as const }),
   };
-  const isOther = item.content_hash !== fresh.content_hash && item.source === fresh.source;
+  // A file may number a sale of its own like that.
+  if (item.source !== fresh.source) return news;
+  const isOther = item.content_hash !== fresh.content_hash;
   delete item.source_document;
   if (!isOther) {
     // A file that names no totals is back at what was cancelled.
