@@ -749,9 +749,20 @@ test('what a feed corrects before its invoice left waits for its owner again, an
   Object.assign(feed, { hosts: ['till.example'], body: [sale('منى')] });
   await ask('save', { kind: 'feed', url: 'https://till.example/invoices' });
   await ask('sync');
+  const account = platform.storage.local.records[KEY_ACCOUNT] as AccountRecord;
+  await editInvoice(account, 'A-1', { buyer_name: 'منى السيد' });
   await decide('approve', 'A-1');
+  // Its program may date it anew with each answer, and add words of its own.
+  for (const more of [{}, { dateTimeIssued: '2026-03-02 08:00:00', printed: 2 }]) {
+    feed.body = [sale('منى', more)];
+    await ask('sync');
+    expect(items()).toMatchObject([{ status: 'approved', document: { receiver: { name: 'منى السيد' } } }]);
+  }
+  // Once it is refused, its new date counts.
+  await deviceQueueInUse()!.noteVerdict({ id: 'A-1', status: 'invalid', uuid: 'U-0', errors: 'Too old' });
   await ask('sync');
-  expect(items()).toMatchObject([{ status: 'approved' }]);
+  expect(items()).toMatchObject([{ status: 'review', document: { dateTimeIssued: '2026-03-02T08:00:00Z' } }]);
+  await decide('approve', 'A-1');
   feed.body = [sale('هدى')];
   await ask('sync');
   expect(items()).toMatchObject([{ status: 'review', document: { receiver: { name: 'هدى' } } }]);

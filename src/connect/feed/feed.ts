@@ -1,9 +1,12 @@
+import { linesOf } from '../../item-codes/line-codes';
 import type { ConnectorCredentials } from '../../localfirst/connector-secrets';
 import { completeDocument, isoTime } from '../../localfirst/document/complete-document';
 import { saidTotal } from '../../localfirst/document/said-total';
 import { normalizeItemKey } from '../../localfirst/queue/item-identity';
 import { freshItem } from '../../localfirst/queue/records';
 import { TOTALS_DO_NOT_ADD_UP } from '../../queue/status';
+import { contentHashOf } from '../../shared/content-hash';
+import { fieldsOf } from '../../shared/records';
 import { asText } from '../../shared/text';
 import type { ConnectionRow } from '../connections/records';
 import type { ConnectedSystem, Destination, Probe, SystemAccess } from '../pull/connected-system';
@@ -49,10 +52,25 @@ async function ofFeed(id: string, item: PulledItem): Promise<PulledItem> {
     ...item,
     id: id === 'loc-json_local' ? name : await normalizeItemKey(`feed:${id}:${name}`),
     recallable: true,
+    sale_hash: await saleHashOf(item),
     // What changes once it has left shows in nothing else.
     ...(source_total && { source_total }),
   };
 }
+
+/** Its program may date an invoice anew with each answer, or add notes of its own. */
+function saleHashOf({ internal_id, doc_kind, document }: PulledItem): Promise<string> {
+  const parts = PARTS.map((name) => fieldsOf(document)[name]);
+  return contentHashOf([internal_id, doc_kind, linesOf(document), ...parts]);
+}
+
+/** What the tax authority takes of an invoice or a receipt, beside its lines and its time. */
+const PARTS = [
+  ...['issuer', 'receiver', 'buyer', 'documentType', 'taxpayerActivityCode', 'serviceDeliveryDate'],
+  ...['references', 'purchaseOrderReference', 'purchaseOrderDescription', 'salesOrderReference'],
+  ...['salesOrderDescription', 'proformaInvoiceNumber', 'payment', 'delivery', 'paymentMethod'],
+  ...['headerExtra', 'extraDiscount', 'extraDiscountAmount', 'totalAmount'],
+];
 
 /** Older versions knew such invoices by their numbers alone. What they took in of a later month is known by its content. */
 const LAST_BY_NUMBER = '2026-12';

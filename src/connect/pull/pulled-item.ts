@@ -14,6 +14,8 @@ export interface PulledItem {
   status: 'review';
   doc_kind: 'invoice' | 'receipt';
   content_hash?: string;
+  /** Of the part that an approval is for, where the system may write the rest anew with each answer. */
+  sale_hash?: string;
   /** What the connector found while reading it; such an item can't be approved. */
   problems?: readonly ProblemCode[];
   /** Beside the document, whose content tells the queue whether an invoice has changed. */

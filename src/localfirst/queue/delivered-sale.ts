@@ -37,6 +37,7 @@ export async function recognise(delivery: Delivery, known: KnownSales): Promise<
   if (held && !isOpen(held, raw)) return { is: 'decided', invoice: held };
   if (raw.cancelled === true) return { is: 'given up by its source' };
   if (held && isUnchanged(held, fresh)) return { is: isSetAside(held) ? 'back' : 'again', invoice: held };
+  if (held && isAsApproved(held, fresh)) return { is: 'decided', invoice: held };
 
   const item = { ...fresh, id, ...completed(delivery) };
   if (held && (await isOnlyReadAnew(held, item, delivery)))
@@ -86,6 +87,11 @@ function isUnchanged(held: LocalQueueItem, fresh: LocalQueueItem): boolean {
   const isOlder = status === 'review' && !held.given_kind && !source_total && fresh.source_total;
   const isSame = content_hash === fresh.content_hash && internal_id === fresh.internal_id;
   return isSame && given_kind === fresh.doc_kind && !isOlder;
+}
+
+/** What else its source has written anew, such as the time, takes back no approval. */
+function isAsApproved({ status, sale_hash }: LocalQueueItem, fresh: LocalQueueItem): boolean {
+  return status === 'approved' && sale_hash !== undefined && sale_hash === fresh.sale_hash;
 }
 
 /**

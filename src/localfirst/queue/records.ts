@@ -62,6 +62,8 @@ export interface LocalQueueItem extends Referring, Fence {
   doc_key: string;
   /** Of the content as the source delivered it: what the owner changed since does not count. */
   content_hash: string;
+  /** Of the part of it that an approval is for, where its source may write the rest anew with each answer. */
+  sale_hash?: string;
   /** As its source gave it where its figures can't be read; else the whole tax document. */
   document: Partial<TaxDocument> | DocumentSpec | null;
   /** The kind that its source gives it, once the owner has edited it. */
@@ -224,6 +226,7 @@ export function freshItem(raw: Fields): LocalQueueItem {
     warnings: codesOf(raw.warnings),
     pending_item_code: textOf(raw.pending_item_code),
     ...(source_total && { source_total }),
+    ...(textOf(raw.sale_hash) && { sale_hash: textOf(raw.sale_hash) }),
     ...(textOf(raw.original_id) && { original_id: textOf(raw.original_id) }),
     ...(textOf(raw.client) && { client: textOf(raw.client) }),
     ...(typeof raw.from_books === 'boolean' && { from_books: raw.from_books }),
