@@ -164,6 +164,11 @@ test('another buyer has an address of his own; a foreigner’s country is asked 
   const sent = await standIn(page, { 'local-invoice-edit': { ok: false, error: 'ITEM_NOT_FOUND' } });
   await chooseInMenu(page, 'INV-2026-0001', 'تعديل');
   const address = page.getByLabel('عنوان العميل');
+  // So a longer one may begin.
+  for (const typed of ['القاهرة - مصر', 'طنطا']) {
+    await address.fill(typed);
+    expect(await address.inputValue()).toBe(typed);
+  }
   await page.getByLabel('اسم العميل').fill('المدى');
   expect(await address.inputValue()).toBe('طنطا');
   await page.getByLabel('الرقم الضريبي').fill('555666777');

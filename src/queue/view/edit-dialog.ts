@@ -42,6 +42,8 @@ interface Editing {
   out: ReadonlySet<number>;
   /** As the form says by now; known once it stands, like the total. */
   isExported?: boolean;
+  /** As it last followed the buyer: any other is the owner's own. */
+  address?: string;
   total: TypedTotal | null;
   saving: boolean;
   error: string;
@@ -139,8 +141,9 @@ function followBuyer(editing: Editing, form: HTMLFormElement): void {
     isAbroad !== (before.buyerType === 'F') ||
     (buyer_id !== before.buyerId && buyer_name !== before.buyerName);
   const address = form.querySelector<HTMLInputElement>('[name="buyerAddress"]')!;
-  if (![before.buyerAddress, LOCAL_ADDRESS, FOREIGN_ADDRESS].includes(address.value)) return;
+  if (address.value !== (editing.address ?? before.buyerAddress)) return;
   address.value = !isAnother ? before.buyerAddress : isAbroad ? FOREIGN_ADDRESS : LOCAL_ADDRESS;
+  editing.address = address.value;
 }
 
 /** The page's own copy may lag behind what was written just before a press. */
