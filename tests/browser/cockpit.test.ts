@@ -169,11 +169,15 @@ test('an invoice of the portal is copied at the same total; its discount shows, 
   expect([await kind.inputValue(), await price.inputValue()]).toEqual(['invoice', '900']);
   await page.getByRole('button', { name: 'ابدأ فاتورة جديدة' }).click();
   await kind.selectOption('credit');
-  for (const number of ['F-41', 'F-40']) {
+  // Until the note has its invoice, nothing in it can be left behind.
+  for (const [number, left] of [
+    ['F-41', 0],
+    ['F-40', 1],
+  ] as const) {
     await page.getByLabel('سعر الوحدة').fill('5');
     await list.selectOption(number);
     expect(await kind.inputValue()).toBe('credit');
-    expect(await page.getByText('ارجع لها').count()).toBe(0);
+    expect(await page.getByText('ارجع لها').count()).toBe(left);
   }
   // Taken up again, the note has its invoice: what is copied next is another one.
   await page.getByLabel('سعر الوحدة').fill('10');

@@ -231,7 +231,18 @@ test('a sale that left a moment ago is credited from the books, which have yet t
   await page.click('#nav-accounting');
   await compose(page);
   await page.getByRole('button', { name: 'ارجع له' }).click();
-  expect(await page.locator('#acc-man-party-name').inputValue()).toBe('نور');
+  const written = () =>
+    Promise.all(['party-name', 'notes'].map((field) => page.locator(`#acc-man-${field}`).inputValue()));
+  expect(await written()).toEqual(['نور', '']);
+  // Once a note has its invoice, it is left like any other document.
+  await page.selectOption('#acc-man-kind', 'credit');
+  for (const index of [1, 2]) {
+    await list.selectOption({ index });
+    await expect.poll(written).toEqual(['دلتا', '']);
+    await page.fill('#acc-man-notes', String(index));
+  }
+  await page.getByRole('button', { name: 'ارجع له' }).click();
+  expect(await written()).toEqual(['دلتا', '1']);
 });
 
 test('a cancelled sale of a shop that is copied from the books is offered no second copy in the queue', async () => {

@@ -1,6 +1,7 @@
 import { nationalIdIn, taxNumberIn } from '../../documents/buyer';
 import { knownUnit } from '../../documents/codes/units';
 import { CONSUMER } from '../../exports/upload-sheets/codes';
+import { isPlaceholder } from '../../exports/upload-sheets/texts';
 import type { QuickInvoice } from '../../localfirst/messages';
 import { WRONG_NATIONAL_ID } from '../../queue/problem-texts';
 import { rightTime } from '../../shared/right-time';
@@ -33,7 +34,7 @@ export function missingForSigning(form: ManualForm): Missing | null {
     return { text: WRONG_NATIONAL_ID, field: 'acc-man-party-nid' };
   if (buyerType === 'F' && !form.country)
     return {
-      text: 'اختار دولة العميل الأجنبي، ولو هو في مصر اختار «فاتورة شركة (B2B)» في «نوع مستند ساب».',
+      text: 'اختار دولة العميل الأجنبي، ولو هو في مصر اختار «فاتورة شركة (B2B)» في «نوع مستند ساب»، وراجع ضريبة البنود: «تصدير 0%» هتبقى 14%.',
       field: 'acc-man-party-country',
     };
   const strange = form.lines.findIndex(({ whtRate }) => !WITHHOLDING.some(({ value }) => value === whtRate));
@@ -66,7 +67,7 @@ export function lacksNumber(
         known.isConsumer && known.name.toLowerCase() === wanted.toLowerCase() && !known.counterpartyRin,
     );
   const isSure = form.kind === 'receipt' || form.sapDocTyp === CONSUMER || form.counterpartyNationalId.trim();
-  if (buyerTypeOf(form) !== 'P' || isSure || isConsumer(name)) return null;
+  if (buyerTypeOf(form) !== 'P' || isSure || isPlaceholder(name) || isConsumer(name)) return null;
   const before = parties.find((known) => known.counterpartyRin && name.includes(known.name));
   if (!before && isConsumer(copiedName)) return null;
   const hint = before ? ` (رقم «${before.name}» ${isolated(before.counterpartyRin)})` : '';

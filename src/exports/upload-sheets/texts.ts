@@ -1,3 +1,4 @@
+import { foldLetters } from '../../shared/arabic-letters';
 import { asText, cut } from '../../shared/text';
 import { westernDigits } from '../../shared/typed-figure';
 import { numberOnReturn } from '../model10/invoice-number';
@@ -39,6 +40,12 @@ export function sanitizeSapInvoiceNo(value: unknown, isPurchase: boolean, docTyp
 
 /** Names that stand for no one in particular. */
 const PLACEHOLDERS = ['مستهلك نهائي', 'مورد', 'شركتي', 'عميل', 'عميل نقدي', 'عميل نقدي (إيصال)'];
+
+/** Whether a party's name, however it is spelt, stands for no one in particular. */
+export function isPlaceholder(name: string): boolean {
+  const folded = foldLetters(name.trim());
+  return PLACEHOLDERS.some((placeholder) => foldLetters(placeholder) === folded);
+}
 
 /** One key for all spellings of a party's name; empty when the name tells nobody apart. */
 export function normalizePartyLookupKey(name: unknown): string {

@@ -193,18 +193,16 @@ function copy(template: ComposerTemplate, notice: string, kind?: 'credit'): void
 function fillWith(template: ComposerTemplate, notice: string, kind?: 'credit'): void {
   if (!composing) return;
   const { context, number } = composing;
+  // A note that was begun before its invoice was found goes on with it.
+  const { before } = composing.form;
+  const left = kind && before !== undefined ? (before ?? composing.left) : leftIn(composing);
   const form = {
     ...copyOf(template, number, context.defaultCode),
     ...(kind && { kind, isChosenNote: true, sameSale: undefined }),
   };
   set({
-    form,
-    // A note that was begun before its invoice was found goes on with it.
-    ...{ left: kind ? (composing.form.before ?? composing.left) : leftIn(composing), touched: false },
-    notice,
+    ...{ form, left, touched: false, notice, copied: template, error: '' },
     toCheck: copyNotes(template, totalsOf(form)),
-    copied: template,
-    error: '',
   });
   const isAsCopied = () => composing?.form === form && !composing.busy;
   quietly(() => completeCopy(template, isAsCopied, (whole) => fillWith(whole, notice, kind)));

@@ -105,6 +105,12 @@ function leftIn({ form, toCheck, help, isTouched, left }: Composing): Composing[
   return isTouched && !form.id ? { form, toCheck, number: help.number } : left;
 }
 
+/** A note that was begun before its invoice was found goes on with it: only what came before the note is left. */
+function leftBeside(present: Composing): Composing['left'] {
+  const { before = leftIn(present) } = present.chosenNote ?? {};
+  return before;
+}
+
 async function helpFor(work: Work, direction: Direction): Promise<ComposerHelp> {
   const queue = await queueTableHere();
   // Companies number alike.
@@ -183,7 +189,7 @@ const actions: ComposerActions = {
     const form = withKind(composing.form, kind as DocumentKind, prefsOf(composing));
     // Who has chosen the kind, and no more, has written nothing that could be left behind.
     const isTouched = composing.isTouched || composing.isCopy || form.copiedUuid !== '';
-    const before = composing.chosenNote ? composing.chosenNote.before : leftIn(composing);
+    const before = leftBeside(composing);
     set({ form, isTouched, chosenNote: isNote(form) ? { kind: form.kind, before } : null });
     // A release from the customs is a purchase, with the number of its certificate.
     if (composing.form.direction !== direction) await withHelp(() => ({ notice: '' }));
@@ -197,14 +203,16 @@ const actions: ComposerActions = {
     const whole = await wholeOf(work, doc).catch(() => null);
     if (!whole) return announce(UNEXPECTED_ERROR, 'bad');
     const { form: before, chosenNote } = composing;
-    // A note that was begun before its invoice was found goes on with it.
-    const left = chosenNote ? chosenNote.before : leftIn(composing);
+    const left = leftBeside(composing);
     await withHelp(({ number }) => {
       const copied = copiedForm(whole, number, prefs, addrOverrides);
       const form = { ...copied, kind: chosenNote?.kind ?? copied.kind };
       const toCheck = notesOnCopy(whole, form);
       const copiedName = form.counterpartyName.trim();
-      return { form, toCheck, left, copiedName, notice: tell(number), error: '', isTouched: false };
+      return {
+        ...{ form, toCheck, left, copiedName, notice: tell(number), error: '', isTouched: false },
+        chosenNote: chosenNote && { kind: chosenNote.kind },
+      };
     });
     if (composing.form !== before) followPortal(whole);
   },

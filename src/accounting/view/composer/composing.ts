@@ -32,9 +32,10 @@ export interface Composing {
   /** Whose invoice he copied. */
   copiedName: string;
   /**
-   * He chose a credit or debit note himself: what he copies into it is its invoice. What he had written before stays.
+   * He chose a credit or debit note himself: what he copies into it is its invoice. Until it has one, what he had written
+   * before stays.
    */
-  chosenNote: { kind: DocumentKind; before: Draft | null } | null;
+  chosenNote: { kind: DocumentKind; before?: Draft | null } | null;
   notice: string;
   toCheck: string;
   error: string;
