@@ -193,7 +193,11 @@ test('the recovery card opens what each further computer saves, and any two of t
   await firstSaves('first');
   const page = await restoreWithCard(browser, key);
   expect(await expenses(browser)).toEqual([expense('first')]);
-  await browser.store({ quorvalen_expenses_123456789: [expense('first'), expense('second')] });
+  // A snapshot of its own accord would come to stand before what the first one saves next.
+  await browser.store({
+    quorvalen_auto_backup_enabled: false,
+    quorvalen_expenses_123456789: [expense('first'), expense('second')],
+  });
   await page.getByRole('button', { name: 'حفظ نسخة الآن' }).click();
   const isPressed = ({ counts }: { counts?: Fields }) => counts?.category === 'manual';
   await expect.poll(() => snapshots().some(isPressed)).toBe(true);

@@ -31,7 +31,8 @@ beforeEach(async () => {
   panel = new PortalPanel(page);
   heard = await spyOnPage(page);
   await page.goto(`${TAX_PORTAL.origin}/`);
-  await expect.poll(pinField).toBe('');
+  // Without a panel the field's value is empty, too.
+  await expect.poll(() => panel.evaluate("root.querySelector('input') !== null")).toBe(true);
   await panel.click('input');
   await page.evaluate(TRAPS);
   await heard();

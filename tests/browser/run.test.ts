@@ -34,11 +34,13 @@ beforeEach(async () => {
   taxPortal.login = newLogin();
   signingApp.set({ savedPin: signingApp.state.pin });
   // The last test's run may still be showing its documents.
-  await expect.poll(async () => (await browser.stored()).quorvalen_run_lock, inTime).toBeUndefined();
+  await isRunOver();
   await startAfresh(browser, { ...LINKED, quorvalen_sync_token: accountServer.token });
   mainPage = await browser.openPage('app.html');
 });
 
+const isRunOver = () =>
+  expect.poll(async () => (await browser.stored()).quorvalen_run_lock, inTime).toBeUndefined();
 const run = async () => (await browser.stored()).quorvalen_run as RunRecord | undefined;
 const ask = (type: string) => mainPage.evaluate((asked) => chrome.runtime.sendMessage({ type: asked }), type);
 const approved = (count: number) =>
@@ -168,6 +170,8 @@ test('whatever is missing shows on the main page and on the portal, until it is 
   ];
   let giveLastBack: () => unknown = () => undefined;
   for (const [text, take, giveBack] of hindrances) {
+    // One that is past its look at this would go on.
+    await isRunOver();
     await take();
     // Where nothing is missing the run goes on by itself.
     await giveLastBack();
