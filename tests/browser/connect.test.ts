@@ -152,7 +152,8 @@ test('a shop is read on the device itself, with keys that storage never shows', 
   await sync();
   await page.locator('#cx-tab-upload').click();
   await page.locator('#cx-tab-systems').click();
-  await page.locator('[data-kind=woocommerce] button').click();
+  // Until the list tells of that, the button may move away while it is pressed.
+  await page.locator('[data-kind=woocommerce][data-state=wait] button').click();
   await page.locator('#cx-woo-disconnect').click();
   await page.locator('#cx-msg', { hasText: 'اتفصل الربط' }).waitFor();
 });
