@@ -203,6 +203,7 @@ test.each(['204118736', ''])('finds a sale whose typed number the portal gave to
   const written = normalizeManualDocument(sale);
   const [denied] = alikeOnPortal(booksOf(read, { manualDocs: [written] }), { uuid: 'man-1', isOne: false });
   expect(denied).toEqual(['man-1', ['A48']]);
-  const { twins } = booksOf(read, { manualDocs: [{ ...written, otherUuids: denied![1] }] });
+  const answered = { ...written, portalUuid: '', otherUuids: denied![1] };
+  const { twins } = booksOf(read, { manualDocs: [answered] });
   expect(twins).toMatchObject([{ portal: { uuid: 'A47' }, isOpen: true }]);
 });

@@ -38,25 +38,24 @@ export function writtenTwice({ twins }: OpenBooks, { q }: ArchiveFilter) {
 export type WrittenTwice = ReturnType<typeof writtenTwice>;
 
 /**
- * The uuids of what a written document may be on the portal, the likeliest first, as far as one answer holds for them.
- * Without a document of all that are asked about; if they are others, also of those that would be asked about next.
+ * The uuids of what a written document may be on the portal, the likeliest first. Without a document of all that are
+ * asked about; if they are others, also of those that would be asked about next.
  */
 export function alikeOnPortal(
   { twins }: OpenBooks,
   { uuid, isOne }: { uuid?: string; isOne: boolean },
 ): [own: string, alike: string[]][] {
-  const areMeant = ({ own, portal, alike }: PortalTwin) =>
-    uuid === undefined
-      ? alike
-      : alike.filter((other) => isSameNumber(own, other) === isSameNumber(own, portal));
   return twins
     .filter((twin) => (uuid === undefined ? twin.isOpen || (!isOne && !twin.isOne) : twin.own.uuid === uuid))
-    .map((twin) => [
-      twin.own.uuid,
-      areMeant(twin)
-        .slice(0, MOST_NAMED)
-        .map((portal) => portal.uuid),
-    ]);
+    .map((twin) => {
+      const named = uuid === undefined ? twin.alike : withOneAnswer(twin);
+      return [twin.own.uuid, named.slice(0, MOST_NAMED).map((portal) => portal.uuid)];
+    });
+}
+
+/** The form may have proposed the number: what is said of those that have it says nothing of the others. */
+function withOneAnswer({ own, portal, alike }: PortalTwin): PortalTwin['alike'] {
+  return alike.filter((other) => isSameNumber(own, other) === isSameNumber(own, portal));
 }
 
 function briefly({ uuid, internalId, counterpartyName, totalAmount, dateIssued, status }: LedgerDocument) {
